@@ -23,6 +23,8 @@ export const useDocumentView = create<DocumentView>()(() => ({
   panelTab: 'slides',
 }))
 export const setDocumentView = useDocumentView.setState
+export const setActiveHighlighter = (activeHighlighter: HighlightType | null): void =>
+  setDocumentView({ activeHighlighter })
 export const messageOf = (error: unknown): string => (error instanceof Error && error.message) || 'Unknown error'
 
 const longestWaitMs = 5000

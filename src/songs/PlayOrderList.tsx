@@ -14,15 +14,13 @@ export const SectionDot = ({ groupId }: { groupId: string | undefined }) => (
   />
 )
 
-interface Props {
+interface Reordering {
   order: readonly string[]
-  groupOf: (label: string) => string | undefined
   onChange: (order: string[]) => void
 }
-const rowLook = { display: 'flex', alignItems: 'center', gap: 1, pl: 0.25, cursor: 'grab', touchAction: 'none' }
 
 /** Rows move by dragging, or by the arrow keys on their handle. */
-export function PlayOrderList({ order, groupOf, onChange }: Props) {
+function useDragReorder({ order, onChange }: Reordering) {
   const list = useRef<HTMLOListElement>(null)
   const [drag, setDrag] = useState<{ from: number; gap: number } | null>(null)
   const rows = () => [...list.current!.children]
@@ -43,19 +41,27 @@ export function PlayOrderList({ order, groupOf, onChange }: Props) {
     if (drag?.gap === index) return '0 -2px 0 var(--accent-main)'
     return drag?.gap === order.length && index === order.length - 1 ? '0 2px 0 var(--accent-main)' : undefined
   }
+  const rowProps = (index: number) => ({
+    style: { boxShadow: lineAt(index), opacity: drag?.from === index ? 0.5 : 1 },
+    onPointerDown: (event: PointerEvent) => event.currentTarget.setPointerCapture(event.pointerId),
+    onPointerMove: (event: PointerEvent) => follow(event, index),
+    onPointerUp: () => drag && move(drag.from, drag.gap > drag.from ? drag.gap - 1 : drag.gap),
+    onLostPointerCapture: () => setDrag(null),
+  })
+  return { list, rowProps, moveByKey }
+}
+
+interface Props extends Reordering {
+  groupOf: (label: string) => string | undefined
+}
+const rowLook = { display: 'flex', alignItems: 'center', gap: 1, pl: 0.25, cursor: 'grab', touchAction: 'none' }
+
+export function PlayOrderList({ order, groupOf, onChange }: Props) {
+  const { list, rowProps, moveByKey } = useDragReorder({ order, onChange })
   return (
     <Box component="ol" ref={list} sx={{ m: 0, p: 0, userSelect: 'none' }}>
       {order.map((label, index) => (
-        <Box
-          component="li"
-          key={index}
-          sx={rowLook}
-          style={{ boxShadow: lineAt(index), opacity: drag?.from === index ? 0.5 : 1 }}
-          onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
-          onPointerMove={(event) => follow(event, index)}
-          onPointerUp={() => drag && move(drag.from, drag.gap > drag.from ? drag.gap - 1 : drag.gap)}
-          onLostPointerCapture={() => setDrag(null)}
-        >
+        <Box component="li" key={index} sx={rowLook} {...rowProps(index)}>
           <IconButton size="small" aria-label={`Move ${label}`} onKeyDown={(event) => moveByKey(event, index)}>
             <DragIndicator sx={{ fontSize: 16 }} />
           </IconButton>

@@ -10,6 +10,7 @@ import { retryDocLink } from './linkedDocuments.ts'
 
 export function LinkedDocumentStub({ document: { id, name, linkId } }: { document: EditorDocument }) {
   const presentationId = useEditorStore((state) => presentationFileForDocument(state, id))
+  const onOpenPresentation = presentationId && (() => void openSlideInDesigner(presentationId, undefined))
   return (
     <Box
       data-testid="linked-document-stub"
@@ -23,11 +24,7 @@ export function LinkedDocumentStub({ document: { id, name, linkId } }: { documen
       <Button variant="contained" onClick={() => void retryDocLink(id, linkId)}>
         Retry
       </Button>
-      {presentationId && (
-        <Button onClick={() => void openSlideInDesigner(presentationId, undefined)}>
-          Open the presentation you made from this
-        </Button>
-      )}
+      {onOpenPresentation && <Button onClick={onOpenPresentation}>Open the presentation you made from this</Button>}
     </Box>
   )
 }

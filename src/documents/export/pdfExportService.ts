@@ -36,6 +36,13 @@ function injectSlideMarkers(body: HTMLElement, documentId: string): void {
 }
 
 const markerRoomPx = 56
+const buildMarkerStyleSheet = () => `
+  .document-print .slide-marker-host { position: relative }
+  .document-print .slide-marker-host::before {
+    content: attr(data-slide-numbers);
+    position: absolute; inset: 0 calc(100% + 8px) 0 auto; width: ${markerRoomPx - 20}px; padding-right: 6px; box-sizing: content-box;
+    border-right: 3px solid #555; color: #555; font: 600 12px/24px Inter, sans-serif; text-align: right;
+  }`
 const cssText = (text: string) => `"${text.replace(/["\\]/g, '\\$&').replace(/\s+/g, ' ')}"`
 function printStyles(documentId: string, options: DocumentPdfOptions): string {
   const { name, pageMetadata: { width, height, margins } = defaultPage } = findDocument(get(), documentId)!
@@ -58,12 +65,7 @@ function printStyles(documentId: string, options: DocumentPdfOptions): string {
       .document-print { padding-left: ${markerRoomPx}px; white-space: pre-wrap }
       .document-print :is(h1, h2, h3) { break-after: avoid }
       .document-print .slide-break { display: none }
-      .document-print .slide-marker-host { position: relative }
-      .document-print .slide-marker-host::before {
-        content: attr(data-slide-numbers);
-        position: absolute; inset: 0 calc(100% + 8px) 0 auto; width: ${markerRoomPx - 20}px; padding-right: 6px; box-sizing: content-box;
-        border-right: 3px solid #555; color: #555; font: 600 12px/24px Inter, sans-serif; text-align: right;
-      }
+      ${buildMarkerStyleSheet()}
     }`
 }
 

@@ -14,6 +14,7 @@ import Paper from '@mui/material/Paper'
 import Popper, { type PopperProps } from '@mui/material/Popper'
 import Typography from '@mui/material/Typography'
 import type { Editor } from '@tiptap/core'
+import type { Selection } from '@tiptap/pm/state'
 import { useEditorState } from '@tiptap/react'
 import { useEffect, useMemo, useState, type ReactNode } from 'react'
 import {
@@ -132,11 +133,15 @@ export function SlashCommandMenu({ session: { editor, runCommand } }: { session:
   )
 }
 
-/** The cursor's position while it stands at the end of a line, where something can be added. */
-function addBubblePosition({ state, isFocused, isEditable }: Editor): number | null {
-  const { $from, empty } = state.selection
+/** Something can be added where the cursor stands at the end of a line. */
+function addBubbleEligibility({ $from, empty }: Selection): boolean {
   const isAtEnd = empty && $from.parent.isTextblock && $from.parentOffset === $from.parent.content.size
-  return isAtEnd && isFocused && isEditable && !$from.parent.type.spec.code && !slashMenuOf(state) ? $from.pos : null
+  return isAtEnd && !$from.parent.type.spec.code
+}
+/** The cursor's position while something can be added there. */
+function addBubblePosition({ state, isFocused, isEditable }: Editor): number | null {
+  const isShown = addBubbleEligibility(state.selection) && isFocused && isEditable && !slashMenuOf(state)
+  return isShown ? state.selection.from : null
 }
 
 /** From a key until the pointer moves. */

@@ -10,7 +10,7 @@ import {
   highlightTypes,
   type HighlightType,
 } from '../../services/document/highlights/highlightTypes.ts'
-import { setDocumentView, useDocumentView } from '../documentView.ts'
+import { setActiveHighlighter, useDocumentView } from '../documentView.ts'
 
 export function highlightSelection(editor: Editor, tool: HighlightType): void {
   const detection = applyHighlighterSelection(editor, tool)
@@ -45,14 +45,16 @@ function takeHighlighterKey({ key, ctrlKey, metaKey, altKey, shiftKey, target }:
   const { activeHighlighter } = useDocumentView.getState()
   if (isInDialog(target)) return false
   // The text gets it too: it may close a menu there.
-  if (key === 'Escape') setDocumentView({ activeHighlighter: null })
+  if (key === 'Escape') setActiveHighlighter(null)
   if (key.toLowerCase() !== 'h' || !ctrlKey || metaKey || altKey) return false
   const tools = [null, ...highlightTypes]
   const next = tools.at((tools.indexOf(activeHighlighter) + (shiftKey ? -1 : 1)) % tools.length) ?? null
-  setDocumentView({ activeHighlighter: next })
+  setActiveHighlighter(next)
   toastService.info(next ? `Highlighter: ${highlightLabel(next)}` : 'Highlighter off')
   return true
 }
+
+const useHighlighterCycleShortcut = (): void => useEffect(() => onKeys('mode', takeHighlighterKey), [])
 
 const cursorPx = 24
 function HighlighterCursor({ editor, tool }: { editor: Editor; tool: HighlightType }) {
@@ -99,6 +101,6 @@ function HighlighterCursor({ editor, tool }: { editor: Editor; tool: HighlightTy
 export function Highlighter({ editor }: { editor: Editor }) {
   const tool = useDocumentView((view) => view.activeHighlighter)
   useHighlighterTool(editor, tool)
-  useEffect(() => onKeys('mode', takeHighlighterKey), [])
+  useHighlighterCycleShortcut()
   return tool && <HighlighterCursor editor={editor} tool={tool} />
 }

@@ -230,15 +230,15 @@ export class SongSession implements EditorSession {
   }
 
   private applyRawChordPro(text: string): void {
-    const chart = parseChordProSong(text)
+    const parsedSong = parseChordProSong(text)
     const { linesPerSlide } = displaySettingsOf(findDocument(get(), this.documentId))
     this.change((held) => {
-      const segments = segmentsOfSong(chart, segmentsOfSlides(held.slides), { linesPerSlide, keepsBreaks: true })
-      const { needsLyrics: _given, ...song } = { ...held.song, ...buildSongBlock({}, chart.metadata, []) }
+      const segments = segmentsOfSong(parsedSong, segmentsOfSlides(held.slides), { linesPerSlide, keepsBreaks: true })
+      const { needsLyrics: _given, ...song } = { ...held.song, ...buildSongBlock({}, parsedSong.metadata, []) }
       const next = { ...this.withSegments(held, segments), song: { ...song, key: song.key || held.song.key } }
-      const isNewOrder =
-        chart.metadata.arrangement && chart.metadata.arrangement !== songOf(held, '').metadata.arrangement
-      return isNewOrder ? withSequence(next, sequenceOf(chart.metadata)) : next
+      const { arrangement } = parsedSong.metadata
+      const isNewOrder = arrangement && arrangement !== songOf(held, '').metadata.arrangement
+      return isNewOrder ? withSequence(next, sequenceOf(parsedSong.metadata)) : next
     })
   }
 

@@ -17,10 +17,17 @@ export async function insertMediaFiles(editor: Editor, files: readonly File[], s
   }
 }
 
-async function pickAndInsert(editor: Editor, kind: 'image' | 'video'): Promise<void> {
+async function pickMediaFile(kind: 'image' | 'video'): Promise<File | undefined> {
   const [file] = await pickFiles(`${kind}/*`)
+  return file
+}
+async function pickAndInsert(editor: Editor, kind: 'image' | 'video'): Promise<void> {
+  const file = await pickMediaFile(kind)
   if (file) await insertMediaFiles(editor, [file])
 }
+
+const insertDocumentVideo = (editor: Editor, src: string) =>
+  insertDocumentMedia(editor, { kind: 'video', src, name: videoNameFromUrl(src) }, src)
 
 type Action = (editor: Editor, argument: string) => unknown
 const actions: Partial<Record<SlashCommand['id'], Action>> = {
@@ -33,12 +40,7 @@ const actions: Partial<Record<SlashCommand['id'], Action>> = {
   video(editor, argument) {
     const video = parseVideoArgument(argument)
     if (video.kind === 'browse') return pickAndInsert(editor, 'video')
-    if (video.kind === 'link')
-      return insertDocumentMedia(
-        editor,
-        { kind: 'video', src: video.url, name: videoNameFromUrl(video.url) },
-        video.url,
-      )
+    if (video.kind === 'link') return insertDocumentVideo(editor, video.url)
     return toastService.error(
       `"${video.raw}" isn't a video we can open — link to it, or use /video on its own to browse.`,
     )

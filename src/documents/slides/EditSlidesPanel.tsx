@@ -172,7 +172,10 @@ function SongSlides({ session }: { session: SongSession }) {
   const { slides } = useHeldSong(session)
   const { chips, demanded } = useShownFormat()
   const isDraft = useEditorStore(({ files }) => files.some((file) => file.id === fileId && file.isDraft))
-  const design = () => openSlideInDesigner(fileId, framePorts().caretSlideId ?? slides[0]?.id)
+  const onEditPresentation = () =>
+    isDraft
+      ? get().openSavePresentationDialog(true)
+      : openSlideInDesigner(fileId, framePorts().caretSlideId ?? slides[0]?.id)
   const foot = (
     <>
       {isDraft && (
@@ -187,7 +190,7 @@ function SongSlides({ session }: { session: SongSession }) {
         icon={<BrushOutlined />}
         label="Edit presentation"
         loadingLabel="Opening..."
-        run={() => (isDraft ? get().openSavePresentationDialog(true) : design())}
+        run={onEditPresentation}
       />
     </>
   )

@@ -68,16 +68,18 @@ function ChordInput({ editor }: { editor: Editor }) {
   if (!editing) return null
   const { id, chord, pos } = editing
   const { left, top } = editor.view.coordsAtPos(pos)
-  const finish = (typed: string) => {
+  const onCommitEdit = (typed: string) => {
     // Brackets would end the chord in the song's text.
     const name = typed.replace(/[[\]|]/g, '').trim()
     if (!editor.isDestroyed && chordLayerOf(editor.state).editingId === id)
       changeChord(editor.view, id, name ? { chord: name } : null)
   }
+  const onCancelEdit = () => onCommitEdit(chord)
   const takeKey = (event: KeyboardEvent<HTMLInputElement>) => {
     if (event.key !== 'Enter' && event.key !== 'Escape') return
     event.preventDefault()
-    finish(event.key === 'Enter' ? event.currentTarget.value : chord)
+    if (event.key === 'Enter') onCommitEdit(event.currentTarget.value)
+    else onCancelEdit()
     editor.view.focus()
   }
   return (
@@ -89,7 +91,7 @@ function ChordInput({ editor }: { editor: Editor }) {
       placeholder="G"
       defaultValue={chord}
       onFocus={({ target }) => target.select()}
-      onBlur={({ target }) => finish(target.value)}
+      onBlur={({ target }) => onCommitEdit(target.value)}
       onKeyDown={takeKey}
       style={{ left: left - 4, top }}
     />

@@ -21,8 +21,8 @@ const defaults: SongDisplaySettings = {
 
 type WithSettings = { displaySettings?: Partial<SongDisplaySettings> } | undefined
 export function displaySettingsOf(document: EditorDocument | undefined): SongDisplaySettings {
-  const settings = { ...defaults, ...(document?.songMetadata as WithSettings)?.displaySettings }
-  return { ...settings, columns: Number(settings.columns) === 2 ? 2 : 1 }
+  const songDisplaySettings = { ...defaults, ...(document?.songMetadata as WithSettings)?.displaySettings }
+  return { ...songDisplaySettings, columns: Number(songDisplaySettings.columns) === 2 ? 2 : 1 }
 }
 export const useDisplaySettings = (documentId: string): SongDisplaySettings =>
   displaySettingsOf(useEditorStore((state) => findDocument(state, documentId)))

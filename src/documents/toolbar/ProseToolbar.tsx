@@ -28,7 +28,7 @@ import {
   type HighlightType,
 } from '../../services/document/highlights/highlightTypes.ts'
 import { FontPicker } from '../../services/fonts/FontPicker.tsx'
-import { setDocumentView, useDocumentView } from '../documentView.ts'
+import { setActiveHighlighter, useDocumentView } from '../documentView.ts'
 import { highlightSelection } from '../page/Highlighter.tsx'
 import { keepFocus, ToolbarGap, ToolbarRow, ToolButton, ToolChoice } from './toolbarParts.tsx'
 import { ViewTools } from './ViewTools.tsx'
@@ -43,22 +43,28 @@ const alignments = [
   ['justify', 'Justify', FormatAlignJustify],
 ] as const
 
+function BlockStyleMenu({ editor }: { editor: Editor }) {
+  const style = useEditorState({ editor, selector: () => activeBlockStyle(editor) })
+  return (
+    <ToolChoice
+      label="Block style"
+      width={116}
+      value={style}
+      options={blockStyles}
+      onChange={(value) => applyBlockStyle(editor, value)}
+    />
+  )
+}
+
 function FormatTools({ editor }: { editor: Editor }) {
   const format = useEditorState({ editor, selector: () => readToolbarFormatState(editor) })
-  const style = useEditorState({ editor, selector: () => activeBlockStyle(editor) })
   const edit = () => editor.chain().focus()
   const setText = (attributes: object) => edit().setMark('textStyle', attributes).run()
   const setBlock = (attributes: object) =>
     edit().updateAttributes('paragraph', attributes).updateAttributes('heading', attributes).run()
   return (
     <>
-      <ToolChoice
-        label="Block style"
-        width={116}
-        value={style}
-        options={blockStyles}
-        onChange={(value) => applyBlockStyle(editor, value)}
-      />
+      <BlockStyleMenu editor={editor} />
       <Box sx={{ width: 140, '& > button': { whiteSpace: 'nowrap', overflow: 'hidden' } }}>
         <FontPicker value={format.fontFamily} onChange={(fontFamily) => setText({ fontFamily })} />
       </Box>
@@ -121,7 +127,7 @@ function HighlighterButton({ editor, tool }: { editor: Editor; tool: HighlightTy
   const isHeld = useDocumentView((view) => view.activeHighlighter === tool)
   const keys = highlightKeys[tool]
   const press = () => {
-    if (editor.state.selection.empty) setDocumentView({ activeHighlighter: isHeld ? null : tool })
+    if (editor.state.selection.empty) setActiveHighlighter(isHeld ? null : tool)
     else highlightSelection(editor, tool)
   }
   const color = highlightColor(tool)

@@ -105,10 +105,14 @@ function ImportFromLibraryDialog() {
   )
 }
 
-function DocumentReuseDialog({ docTitle, resolve }: { docTitle: string; resolve: (action: ReuseAction) => void }) {
+interface ReuseProps {
+  docTitle: string
+  onResolve: (action: ReuseAction) => void
+}
+function DocumentReuseDialog({ docTitle, onResolve }: ReuseProps) {
   const answer = (action: ReuseAction) => () => {
     close()
-    resolve(action)
+    onResolve(action)
   }
   return (
     <DialogFrame
@@ -126,8 +130,9 @@ function DocumentReuseDialog({ docTitle, resolve }: { docTitle: string; resolve:
         </>
       }
     >
-      This document already has a presentation. Open it, refresh it with the document’s current text, or start a new,
-      separate presentation from it.
+      {
+        'This document already has a presentation. Open it, refresh it with the document’s current text, or start a new, separate presentation from it.'
+      }
     </DialogFrame>
   )
 }
@@ -155,7 +160,7 @@ export function DocumentDialogs() {
   if (dialog?.kind === 'import') return <ImportSourceDialog />
   if (dialog?.kind === 'library') return <ImportFromLibraryDialog />
   if (dialog?.kind === 'planning-center') return <PlanningCenterSongsDialog onClose={close} />
-  if (dialog?.kind === 'reuse') return <DocumentReuseDialog {...dialog} />
+  if (dialog?.kind === 'reuse') return <DocumentReuseDialog docTitle={dialog.docTitle} onResolve={dialog.resolve} />
   if (dialog?.kind === 'dropbox')
     return <Picker source="dropbox" title="Open from Dropbox" accepts={isNoMedium} pick={importDocumentFromPath} />
   if (dialog?.kind !== 'drive') return null

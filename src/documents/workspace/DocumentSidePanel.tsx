@@ -13,6 +13,7 @@ const widthPx = 300
 export function DocumentSidePanel({ session }: { session: EditorSession }) {
   const isOpen = useEditorStore((state) => state.rightPanelOpen)
   const tab = useDocumentView((view) => view.panelTab)
+  const onTabChange = (panelTab: typeof tab) => setDocumentView({ panelTab })
   return (
     <Box
       component="aside"
@@ -32,7 +33,7 @@ export function DocumentSidePanel({ session }: { session: EditorSession }) {
       <Tabs
         variant="fullWidth"
         value={tab}
-        onChange={(_event, panelTab: typeof tab) => setDocumentView({ panelTab })}
+        onChange={(_event, next: typeof tab) => onTabChange(next)}
         sx={{ flex: 'none' }}
       >
         <Tab label="Slides" value="slides" />

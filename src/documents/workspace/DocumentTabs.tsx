@@ -36,6 +36,8 @@ function DocumentTab({ document }: { document: EditorDocument }) {
   const isActive = useEditorStore((state) => state.activeDocumentId === id)
   const name = useEditorStore((state) => state.files.find((file) => file.id === id)?.name) ?? document.name
   const Icon = type === 'song' ? MusicNote : ArticleOutlined
+  const onTabClick = () => void setActiveDocument(id)
+  const onTabClose = () => void closeTab(id, name)
   return (
     <Box
       sx={{
@@ -51,7 +53,7 @@ function DocumentTab({ document }: { document: EditorDocument }) {
       <ButtonBase
         role="tab"
         aria-selected={isActive}
-        onClick={() => void setActiveDocument(id)}
+        onClick={onTabClick}
         sx={{ minWidth: 0, height: '100%', gap: 0.75, pl: 1.5, pr: 0.75 }}
       >
         <Icon sx={{ fontSize: 16, color: 'text.secondary' }} />
@@ -64,7 +66,7 @@ function DocumentTab({ document }: { document: EditorDocument }) {
           onRetry={() => void retryDocLink(id, linkId)}
         />
       )}
-      <IconButton data-closes size="small" aria-label={`Close ${name}`} onClick={() => void closeTab(id, name)}>
+      <IconButton data-closes size="small" aria-label={`Close ${name}`} onClick={onTabClose}>
         <Close sx={{ fontSize: 14 }} />
       </IconButton>
     </Box>

@@ -33,10 +33,10 @@ const WelcomeChoiceCard = ({ label, subtitle, Icon, act }: (typeof waysToStart)[
 )
 
 const timeOf = ({ file, document }: StoredDocument) => document?.updatedAt ?? (file.updatedAt || file.createdAt)
-const ContinueDocumentList = ({ stored }: { stored: readonly StoredDocument[] }) =>
-  stored.length > 0 && (
+const ContinueDocumentList = ({ documentFiles }: { documentFiles: readonly StoredDocument[] }) =>
+  documentFiles.length > 0 && (
     <DocumentList title="Continue a document">
-      {stored
+      {documentFiles
         .toSorted((a, b) => timeOf(b) - timeOf(a))
         .map((one) => (
           <DocumentRow
@@ -62,7 +62,7 @@ export function DocumentWelcome() {
             <WelcomeChoiceCard key={way.label} {...way} />
           ))}
         </Box>
-        <ContinueDocumentList stored={stored} />
+        <ContinueDocumentList documentFiles={stored} />
         <LinkedDocumentsList />
         <DriveCopiesBanner candidates={listDriveLinkedDocuments(stored)} onChanged={reload} />
       </Box>

@@ -141,7 +141,7 @@ function takeUnchanged(old: Set<StoreSlide>, stamp: string): StoreSlide[] {
 }
 
 /** From its last segment to its first, each before the one that follows it. Answers how many slides are new. */
-function writePassage(request: HighlightRequest, fileId: string, job: Job, old: Set<StoreSlide>): number {
+function highlightToSlide(request: HighlightRequest, fileId: string, job: Job, old: Set<StoreSlide>): number {
   const { passage, role, layout } = job
   const own = slidesFrom(request, passage).filter((slide) => old.has(slide))
   const documentRef = documentKeyOf(findDocument(get(), request.documentId)!)
@@ -198,7 +198,7 @@ async function pourHighlights(request: HighlightRequest): Promise<void> {
   if (presentationFileForDocument(get(), documentId) !== fileId) return
   const made = withFileMutation(get, fileId, 'Make slides', () => {
     const old = new Set(replacedSlides(request))
-    const count = jobs.toReversed().reduce((sum, job) => sum + writePassage(request, fileId, job, old), 0)
+    const count = jobs.toReversed().reduce((sum, job) => sum + highlightToSlide(request, fileId, job, old), 0)
     get().deleteSlides([...old].map(({ id }) => id))
     return count
   })

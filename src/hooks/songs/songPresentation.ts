@@ -137,10 +137,13 @@ export async function regenerateSongSlides({
 }): Promise<boolean> {
   leaveOpenSlide(get)
   const [file, slides] = [fileOf(fileId), inSlideOrder(slidesOfFile(get(), fileId))]
-  if (file?.fileType !== 'presentation' || !isSongPresentation(slides)) {
-    console.info('[regenerateSongSlides] file is not a song-presentation', { fileId })
+  const refuse = (reason: string) => {
+    console.info(reason, { fileId })
     return false
   }
+  if (file?.fileType !== 'presentation') return refuse('[regenerateSongSlides] target file is not a presentation')
+  if (!slides.length) return refuse('[regenerateSongSlides] no slides to source from')
+  if (!isSongPresentation(slides)) return refuse('[regenerateSongSlides] file is not a song-presentation')
   await flushPresentationToDisk()
   const path = versionedPathOf(fileId)
   if (!path) throw new Error('Save the song first: its slides are made anew, and the old ones are kept as a version.')

@@ -19,11 +19,15 @@ export function AddPlaylistItemMenu({ playlist, isIconOnly = false }: { playlist
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   const [isChoosing, setChoosing] = useState(false)
   const { add } = itemEditsOf(playlist.id)
+  const onPickPresentation = () => setChoosing(true)
+  const onAddItem = () => add(null, newTimedItem())
+  const onAddDivider = () => add(null, newSectionHeader())
+  const onImportDocument = () => importDocumentFor(playlist)
   const entries = [
-    { label: 'Presentation…', act: () => setChoosing(true) },
-    { label: 'Add item (no presentation yet)', act: () => add(null, newTimedItem()) },
-    { label: 'Add header', act: () => add(null, newSectionHeader()) },
-    { label: 'Import document…', act: () => importDocumentFor(playlist) },
+    { label: 'Presentation…', act: onPickPresentation },
+    { label: 'Add item (no presentation yet)', act: onAddItem },
+    { label: 'Add header', act: onAddDivider },
+    { label: 'Import document…', act: onImportDocument },
   ]
   return (
     <>

@@ -73,7 +73,7 @@ export function AddPresentationDialog(props: Props) {
       <div ref={list}>
         {isBusy && <Waiting />}
         {!isBusy && tab === 'hesk' && <LibraryList search={search.trim()} onPick={(file) => void pickFile(file)} />}
-        {!isBusy && tab === 'pp' && <ProPresenterList search={search.trim()} onPick={onPick} />}
+        {!isBusy && tab === 'pp' && <ProPresenterList search={search.trim()} onRowClick={onPick} />}
       </div>
     </DialogFrame>
   )

@@ -77,9 +77,9 @@ const NotConnected = () => (
 
 interface ProPresenterProps {
   search: string
-  onPick: (ref: ProPresenterRef, name: string) => void
+  onRowClick: (ref: ProPresenterRef, name: string) => void
 }
-export function ProPresenterList({ search, onPick }: ProPresenterProps) {
+export function ProPresenterList({ search, onRowClick }: ProPresenterProps) {
   const host = useEditorStore((state) => state.ppHost)
   const port = useEditorStore((state) => state.ppPort)
   const isConnected = useEditorStore((state) => state.ppStatus === 'connected')
@@ -98,7 +98,7 @@ export function ProPresenterList({ search, onPick }: ProPresenterProps) {
           {row.libraryId !== found[index - 1]?.libraryId && <ListSubheader>{row.libraryName}</ListSubheader>}
           <ListItemButton
             sx={rowLook}
-            onClick={() => onPick({ source: 'pp', uuid: row.uuid, libraryId: row.libraryId }, row.name)}
+            onClick={() => onRowClick({ source: 'pp', uuid: row.uuid, libraryId: row.libraryId }, row.name)}
           >
             <ListItemText primary={row.name} />
           </ListItemButton>

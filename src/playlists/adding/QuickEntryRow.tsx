@@ -7,7 +7,13 @@ import { useState, type KeyboardEvent } from 'react'
 import { useLibraryRevision } from '../../services/projectFolder/library/useLibraryProjects.ts'
 import { Badge } from '../parts.tsx'
 import { OriginOf } from './PickerLists.tsx'
-import { quickEntryOptions, readCommand, type QuickEntry } from './quickEntry.ts'
+import {
+  quickEntryOptions,
+  readCommand,
+  runQuickEntry,
+  type QuickEntry,
+  type QuickEntryHandlers,
+} from './quickEntry.ts'
 
 const optionId = (index: number) => `quick-entry-option-${index}`
 
@@ -54,7 +60,7 @@ const Options = ({ options, highlighted, highlight, take }: OptionsProps) => (
 )
 
 /** Adds rows as fast as their titles can be typed. */
-export function QuickEntryRow({ onEntry, autoFocus }: { onEntry: (entry: QuickEntry) => void; autoFocus: boolean }) {
+export function QuickEntryRow({ autoFocus, ...handlers }: QuickEntryHandlers & { autoFocus: boolean }) {
   useLibraryRevision()
   const [{ text, highlighted }, setTyped] = useState({ text: '', highlighted: 0 })
   const [hasFocus, setFocus] = useState(false)
@@ -63,7 +69,7 @@ export function QuickEntryRow({ onEntry, autoFocus }: { onEntry: (entry: QuickEn
   const highlight = (index: number) => setTyped({ text, highlighted: Math.max(0, Math.min(options.length - 1, index)) })
   const take = (entry: QuickEntry | null) => {
     type('')
-    if (entry) onEntry(entry)
+    if (entry) void runQuickEntry(entry, handlers)
   }
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]

@@ -8,6 +8,34 @@ export type QuickEntry =
   | { kind: 'song' | 'media' | 'header' | 'item'; title: string }
   | { kind: 'file'; file: LibraryFileEntry }
 
+/** What can be done by typing. */
+export interface QuickEntryHandlers {
+  onAddSong(title: string): unknown
+  onAddMedia(title: string): unknown
+  onAddHeader(title: string): unknown
+  onAddItem(title: string): unknown
+  onSetSelectedLength(seconds: number): unknown
+  onPickResult(file: LibraryFileEntry): unknown
+}
+export function runQuickEntry(entry: QuickEntry, handlers: QuickEntryHandlers): unknown {
+  switch (entry.kind) {
+    case 'song':
+      return handlers.onAddSong(entry.title)
+    case 'media':
+      return handlers.onAddMedia(entry.title)
+    case 'header':
+      return handlers.onAddHeader(entry.title)
+    case 'item':
+      return handlers.onAddItem(entry.title)
+    case 'length':
+      return handlers.onSetSelectedLength(entry.seconds)
+    case 'file':
+      return handlers.onPickResult(entry.file)
+    case 'nothing':
+      return undefined
+  }
+}
+
 /** "4:30" is a length, "# Worship" a header, and "/song", "/media", "/header" and "/item" take a title. Null: no command. */
 export function readCommand(typed: string): QuickEntry | null {
   const text = typed.trim()

@@ -18,7 +18,7 @@ export function describeWhenAndWhere(event: CalendarEvent): string {
 }
 
 export function CreateGraphicButton({ event }: { event: CalendarEvent }) {
-  const create = () => {
+  const onCreateGraphic = () => {
     playlistDialogs.close()
     openQuickCreateWizard({
       type: 'event',
@@ -27,15 +27,10 @@ export function CreateGraphicButton({ event }: { event: CalendarEvent }) {
     })
   }
   return (
-    <Button size="small" onClick={create}>
+    <Button size="small" onClick={onCreateGraphic}>
       Create graphic
     </Button>
   )
-}
-
-function importAsPlaylist(event: CalendarEvent): void {
-  const preselect = { planId: event.plan?.id, date: calendarEventToEventFields(event).startDate }
-  playlistDialogs.open({ kind: 'import', preselect })
 }
 
 interface Props {
@@ -46,6 +41,10 @@ interface Props {
 }
 export function CalendarEventRow({ event, color, isPicking, onClick }: Props) {
   const page = normalizeWebsiteUrl(event.churchCenterUrl ?? event.htmlLink ?? '')
+  const onImportPlaylist = () => {
+    const preselect = { planId: event.plan?.id, date: calendarEventToEventFields(event).startDate }
+    playlistDialogs.open({ kind: 'import', preselect })
+  }
   return (
     <Box role="listitem" sx={{ display: 'flex', alignItems: 'center', gap: 0.5, whiteSpace: 'nowrap' }}>
       <ListItemButton
@@ -64,7 +63,7 @@ export function CalendarEventRow({ event, color, isPicking, onClick }: Props) {
         ))}
       </ListItemButton>
       {!isPicking && event.sourceKind.startsWith('pco') && (
-        <Button size="small" onClick={() => importAsPlaylist(event)}>
+        <Button size="small" onClick={onImportPlaylist}>
           Import as playlist
         </Button>
       )}

@@ -28,19 +28,21 @@ function OpenedOver({ opened, calendar, onClose }: { opened: Opened; calendar: C
 /** The calendar with all that can be done from it. */
 export function CalendarScreen({ onClose }: { onClose: () => void }) {
   const [opened, open] = useState<Opened | null>(null)
+  const onNewSchedule = () => open({ kind: 'schedule' })
+  const onOpenPlanPreview = (plan: NonNullable<CalendarEvent['plan']>) => {
+    onClose()
+    return useEditorStore.getState().openPlaylistOverlay({ planId: plan.id, serviceTypeId: plan.serviceTypeId })
+  }
   const openEvent = async (event: CalendarEvent) => {
     const { plan, schedule: row } = event
-    if (plan) {
-      onClose()
-      return useEditorStore.getState().openPlaylistOverlay({ planId: plan.id, serviceTypeId: plan.serviceTypeId })
-    }
+    if (plan) return onOpenPlanPreview(plan)
     const schedule = row && (await loadScheduleRegistry()).find(({ id }) => id === row.scheduleId)
     open(schedule ? { kind: 'schedule', schedule } : { kind: 'event', event })
   }
   const renderTools = (calendar: Calendar) => (
     <>
       <Button onClick={() => open({ kind: 'event' })}>New event</Button>
-      <Button onClick={() => open({ kind: 'schedule' })}>Schedule playback</Button>
+      <Button onClick={onNewSchedule}>Schedule playback</Button>
       <Button onClick={({ currentTarget }) => open({ kind: 'sources', anchor: currentTarget })}>
         Calendar sources
       </Button>

@@ -55,10 +55,11 @@ function Failure({
   reload: () => void
 }) {
   const reconnect = () => (source.kind === 'google' ? connectGoogleDrive() : getPlanningCenter().connect())
+  const onReconnect = () => void reconnect().then(reload, reload)
   const action = (
     <>
       {needsReconnect && (
-        <Button size="small" color="inherit" onClick={() => void reconnect().then(reload, reload)}>
+        <Button size="small" color="inherit" onClick={onReconnect}>
           Reconnect
         </Button>
       )}

@@ -6,10 +6,11 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { newPresentationItem, newSectionHeader, newTimedItem } from '../../services/playlists/items.ts'
 import type { Playlist, PlaylistItem } from '../../services/playlists/records.ts'
 import { formatTotal, timetableOf } from '../../services/playlists/times.ts'
+import type { LibraryFileEntry } from '../../services/projectFolder/library/libraryEntries.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { AddPlaylistItemMenu } from '../adding/AddPlaylistItemMenu.tsx'
 import { ChoosePresentation } from '../adding/ChoosePresentation.tsx'
-import type { QuickEntry } from '../adding/quickEntry.ts'
+import type { QuickEntryHandlers } from '../adding/quickEntry.ts'
 import { QuickEntryRow } from '../adding/QuickEntryRow.tsx'
 import { refOfFile } from '../adding/refOfFile.ts'
 import { columns, figures, rowGap } from '../rows/columns.ts'
@@ -21,34 +22,30 @@ import { Caption } from './fields.tsx'
 const { getState } = useEditorStore
 
 /** The new row is selected, so that a length typed next is its own. */
-async function takeEntry(playlist: Playlist, entry: QuickEntry, searchFor: (title: string) => void): Promise<unknown> {
+function quickEntryHandlers(playlist: Playlist, searchFor: (title: string) => void): QuickEntryHandlers {
   const edits = itemEditsOf(playlist.id)
   const append = (item: PlaylistItem) => {
     getState().selectItem(item.id)
     return edits.add(null, item)
   }
-  switch (entry.kind) {
-    case 'length':
-      return edits.patch(getState().selectedItemId ?? '', { lengthSec: entry.seconds || undefined })
-    case 'file': {
-      const ref = await refOfFile(entry.file, playlist.playlistType)
-      return ref && append(newPresentationItem(ref, entry.file.name))
-    }
-    case 'song': {
-      const file = getLibraryService().findSongMatch(entry)[0]?.match
-      return file ? takeEntry(playlist, { kind: 'file', file }, searchFor) : searchFor(entry.title)
-    }
-    case 'media': {
-      const item = newTimedItem(entry.title)
+  const onPickResult = async (file: LibraryFileEntry) => {
+    const ref = await refOfFile(file, playlist.playlistType)
+    return ref && append(newPresentationItem(ref, file.name))
+  }
+  return {
+    onPickResult,
+    onAddSong(title) {
+      const file = getLibraryService().findSongMatch({ title })[0]?.match
+      return file ? onPickResult(file) : searchFor(title)
+    },
+    async onAddMedia(title) {
+      const item = newTimedItem(title)
       const fillTarget = { itemId: item.id, label: item.label, isDivider: true }
       return (await append(item)) && commandPalette.open({ fillTarget })
-    }
-    case 'header':
-      return append(newSectionHeader(entry.title))
-    case 'item':
-      return append(newTimedItem(entry.title))
-    case 'nothing':
-      return undefined
+    },
+    onAddHeader: (title) => append(newSectionHeader(title)),
+    onAddItem: (title) => append(newTimedItem(title)),
+    onSetSelectedLength: (seconds) => edits.patch(getState().selectedItemId ?? '', { lengthSec: seconds || undefined }),
   }
 }
 
@@ -82,10 +79,7 @@ export function OrderView({ playlist, view }: { playlist: Playlist; view: ListVi
       />
       <Box sx={{ p: 1, pb: 1.5, borderTop: '1px solid var(--border-subtle)' }}>
         <Box sx={{ display: 'flex', gap: 1 }}>
-          <QuickEntryRow
-            autoFocus={!playlist.items.length}
-            onEntry={(entry) => void takeEntry(playlist, entry, setSearch)}
-          />
+          <QuickEntryRow autoFocus={!playlist.items.length} {...quickEntryHandlers(playlist, setSearch)} />
           <AddPlaylistItemMenu playlist={playlist} />
         </Box>
         <Box sx={{ display: 'flex', alignItems: 'baseline', gap: 2, mt: 1, px: 0.5, whiteSpace: 'nowrap' }}>

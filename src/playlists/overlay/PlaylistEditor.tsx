@@ -24,12 +24,16 @@ import { handleOverlayKeys, stepHistory } from './overlayKeys.ts'
 import { typeLabelOf } from './playlistTexts.ts'
 import { ThemeChoice } from './ThemeChoice.tsx'
 
-const NameField = ({ playlist }: { playlist: Playlist }) => (
+interface NameProps {
+  name: string
+  onNameCommit: (name: string) => unknown
+}
+const NameField = ({ name, onNameCommit }: NameProps) => (
   <SavedField
     variant="standard"
     fullWidth
-    value={playlist.name}
-    onSave={(name) => renamePlaylist(playlist.id, name)}
+    value={name}
+    onSave={onNameCommit}
     slotProps={{ htmlInput: { 'aria-label': 'Rename playlist' } }}
     sx={{
       maxWidth: 420,
@@ -49,12 +53,16 @@ function HistoryButtons() {
   )
 }
 
-const ViewSwitch = ({ view, onChange }: { view: ListView; onChange: (view: ListView) => void }) => (
+interface ViewProps {
+  view: ListView
+  onViewModeChange: (view: ListView) => void
+}
+const ViewSwitch = ({ view, onViewModeChange }: ViewProps) => (
   <ToggleButtonGroup
     exclusive
     size="small"
     value={view}
-    onChange={(_event, next: ListView | null) => next && onChange(next)}
+    onChange={(_event, next: ListView | null) => next && onViewModeChange(next)}
   >
     <ToggleButton value="list" title="List view" sx={{ px: 1.25, py: 0.5 }}>
       List
@@ -67,6 +75,7 @@ const ViewSwitch = ({ view, onChange }: { view: ListView; onChange: (view: ListV
 
 function PlaylistSettings({ playlist }: { playlist: Playlist }) {
   const patch = (fields: Partial<Playlist>) => changePlaylist(playlist.id, (stored) => ({ ...stored, ...fields }))
+  const onServiceStartChange = (time: string) => patch({ serviceStart: time || undefined })
   return (
     <>
       <ThemeChoice
@@ -82,7 +91,7 @@ function PlaylistSettings({ playlist }: { playlist: Playlist }) {
         label="Starts at"
         title="Service start time — drives wall-clock row times"
         value={playlist.serviceStart ?? ''}
-        onSave={(time) => patch({ serviceStart: time || undefined })}
+        onSave={onServiceStartChange}
         slotProps={{ inputLabel: { shrink: true }, htmlInput: { sx: { py: 0.875, px: 1 } } }}
       />
     </>
@@ -96,15 +105,20 @@ export function PlaylistEditor({ playlist }: { playlist: Playlist }) {
   usePlaylists()
   usePaletteTarget(playlist.id)
   useEffect(() => onKeys('overlay', handleOverlayKeys), [])
-  const { pcoLink } = playlist
+  const { id, name, pcoLink } = playlist
+  const onNameCommit = (typed: string) => renamePlaylist(id, typed)
+  const onControlWithOrvane = () => void presentPlaylist(id)
   return (
     <>
-      <OverlayHeader title={<NameField playlist={playlist} />} facts={<Badge>{typeLabelOf(playlist)}</Badge>}>
+      <OverlayHeader
+        title={<NameField name={name} onNameCommit={onNameCommit} />}
+        facts={<Badge>{typeLabelOf(playlist)}</Badge>}
+      >
         <HistoryButtons />
         <PlaylistSettings playlist={playlist} />
-        <ViewSwitch view={view} onChange={setView} />
+        <ViewSwitch view={view} onViewModeChange={setView} />
         <Tooltip describeChild title="Run this playlist on the Present screen">
-          <Button variant="contained" onClick={() => void presentPlaylist(playlist.id)}>
+          <Button variant="contained" onClick={onControlWithOrvane}>
             Control with Orvane
           </Button>
         </Tooltip>

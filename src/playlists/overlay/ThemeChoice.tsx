@@ -16,9 +16,11 @@ interface Props {
 export function ThemeChoice({ label, themeId, inheritedId, chooseText, noneText, isCompact, onChange }: Props) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   const [isChoosing, setChoosing] = useState(false)
+  const onOpenThemeChooser = () => setChoosing(true)
+  const onThemeClear = () => onChange(undefined)
   const entries = [
-    { label: chooseText, isOn: themeId !== undefined, act: () => setChoosing(true) },
-    { label: noneText, isOn: themeId === undefined, act: () => onChange(undefined) },
+    { label: chooseText, isOn: themeId !== undefined, act: onOpenThemeChooser },
+    { label: noneText, isOn: themeId === undefined, act: onThemeClear },
   ]
   return (
     <>

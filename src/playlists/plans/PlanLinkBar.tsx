@@ -19,6 +19,8 @@ export function PlanLinkBar({ playlist, link }: { playlist: Playlist; link: PcoL
   const { isBusy } = useSongRepair()
   const { planId, serviceTypeId, planName } = link
   const { value: lookedAt } = useAnswer(useCallback(() => lastLookAt(planId), [planId]))
+  const onPull = () => setDialog('pull')
+  const onSync = () => setDialog('sync')
   const shared = { playlist, link, onClose: () => setDialog(null) }
   const showPlan = () => void useEditorStore.getState().openPlaylistOverlay({ planId, serviceTypeId })
   return (
@@ -46,10 +48,10 @@ export function PlanLinkBar({ playlist, link }: { playlist: Playlist; link: PcoL
       <Button size="small" title="See and print the plan as Planning Center has it" onClick={showPlan}>
         View plan
       </Button>
-      <Button size="small" title="Pull changes from Planning Center" onClick={() => setDialog('pull')}>
+      <Button size="small" title="Pull changes from Planning Center" onClick={onPull}>
         Pull changes
       </Button>
-      <Button size="small" title="Push this playlist's changes to Planning Center" onClick={() => setDialog('sync')}>
+      <Button size="small" title="Push this playlist's changes to Planning Center" onClick={onSync}>
         Sync to Planning Center
       </Button>
       {dialog === 'pull' && <PullChangesDialog {...shared} />}

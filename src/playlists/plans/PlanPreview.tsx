@@ -66,19 +66,21 @@ async function print(): Promise<void> {
 function PlanActions({ plan }: { plan: PlanSummary }) {
   const [isBusy, setBusy] = useState(false)
   const linked = usePlaylists().find(({ pcoLink }) => pcoLink?.planId === plan.id)
-  const create = async () => {
+  const onPrint = () => void print()
+  const onCreatePlaylist = async () => {
     setBusy(true)
     await importPlan(plan)
     setBusy(false)
   }
+  const onEditPlaylist = linked && (() => void useEditorStore.getState().openPlaylistOverlay(linked.id))
   return (
     <>
-      <Button onClick={() => void print()}>Print</Button>
-      <Button variant={linked ? 'text' : 'contained'} loading={isBusy} onClick={() => void create()}>
+      <Button onClick={onPrint}>Print</Button>
+      <Button variant={linked ? 'text' : 'contained'} loading={isBusy} onClick={() => void onCreatePlaylist()}>
         Create playlist
       </Button>
-      {linked && (
-        <Button variant="contained" onClick={() => void useEditorStore.getState().openPlaylistOverlay(linked.id)}>
+      {onEditPlaylist && (
+        <Button variant="contained" onClick={onEditPlaylist}>
           Edit playlist
         </Button>
       )}

@@ -63,8 +63,11 @@ const Changes = ({ diff }: { diff: PlanSyncDiff }) => (
 
 function tellOutcome({ errors, removedIds }: PlanSyncOutcome): void {
   if (errors.length) return toastService.error(`Synced with ${errors.length} problem(s): ${errors[0]}`)
-  const removed = removedIds.length ? ` Removed ${counted(removedIds.length, 'item')}.` : ''
-  toastService.success(`Synced to Planning Center.${removed}`)
+  toastService.success(
+    removedIds.length
+      ? `Synced to Planning Center. Removed ${counted(removedIds.length, 'item')}.`
+      : 'Synced to Planning Center.',
+  )
 }
 
 export function SyncToPlanningCenterDialog({ playlist, link, onClose }: LinkedDialogProps) {

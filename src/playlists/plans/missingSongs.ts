@@ -101,12 +101,17 @@ function tellCreated({ createdCount, needsLyricsCount, failedTitles }: CreatedSo
   toastService.success(`Created ${counted(createdCount, 'song')}${ending}`)
 }
 
+async function confirmAutoGen(titles: string[]): Promise<boolean> {
+  const isWanted = await new Promise<boolean>((answer) => getState().setPcoAutoGenPrompt({ titles, answer }))
+  getState().setPcoAutoGenPrompt(null)
+  return isWanted
+}
+
 /** Asks first, and tells how it went. Without a theme given, the songs take the playlist's, else the active one. */
 export async function offerMissingSongs(playlistId: string, themeProjectId?: string): Promise<void> {
   const titles = findPlaylist(getState(), playlistId)?.items.filter(isMissingSong).map(titleOf) ?? []
   if (!titles.length) return
-  const isWanted = await new Promise<boolean>((answer) => getState().setPcoAutoGenPrompt({ titles, answer }))
-  getState().setPcoAutoGenPrompt(null)
+  const isWanted = await confirmAutoGen(titles)
   const playlist = findPlaylist(getState(), playlistId)
   if (!isWanted || !playlist) return
   if (!hasHost()) return toastService.error('Auto-generate is only available in the desktop app.')

@@ -69,6 +69,7 @@ function backgroundOf({ meta, item, view, isActive, isSelected }: Shown): string
 function lookOf(shown: Shown) {
   const { item, meta, view, place, isActive, isSelected, isDropTarget } = shown
   const isCard = view === 'cards' && meta.kind !== 'header'
+  const colorBar = item.color && !isActive ? `inset 4px 0 0 ${item.color}` : 'none'
   const ring = isDropTarget || isActive ? livePalette.accent : isSelected ? tint('#ffffff', 55) : 'transparent'
   return {
     position: 'relative',
@@ -83,7 +84,7 @@ function lookOf(shown: Shown) {
     bgcolor: backgroundOf(shown),
     border: `1px solid ${ring}`,
     borderRadius: 'var(--radius-md)',
-    boxShadow: item.color && !isActive ? `inset 4px 0 0 ${item.color}` : 'none',
+    boxShadow: colorBar,
     outline: isDropTarget ? `1px solid ${livePalette.accent}` : 'none',
     '&:hover': { backgroundImage: `linear-gradient(${tint('#ffffff', 5)} 0 0)` },
     '&:focus-visible': { outline: `2px solid ${livePalette.textPrimary}`, outlineOffset: -1 },
@@ -93,8 +94,8 @@ function lookOf(shown: Shown) {
 
 function Title({ item, meta, actions, isRenaming, place }: Shown) {
   const isHeader = meta.kind === 'header'
-  if (isRenaming)
-    return <InlineField label="Label" initial={meta.title} onDone={(text) => actions.finishRename(item.id, text)} />
+  const onLabelChange = (label: string | null) => actions.finishRename(item.id, label)
+  if (isRenaming) return <InlineField label="Label" initial={meta.title} onDone={onLabelChange} />
   return (
     <Box
       onDoubleClick={() => item.kind === 'divider' && actions.startRename(item.id)}
@@ -145,7 +146,7 @@ function Body(shown: Shown) {
           <FactsLine meta={meta} end={isConsole && <ItemTimer itemId={item.id} />}>
             {isConsole && <Box component="span" sx={{ height: 20, mr: -0.75 }} />}
             {isConsole && !!item.lengthSec && (
-              <LengthCell seconds={item.lengthSec} onChange={(seconds) => actions.setLength(item.id, seconds)} />
+              <LengthCell seconds={item.lengthSec} onLengthChange={(seconds) => actions.setLength(item.id, seconds)} />
             )}
           </FactsLine>
         )}
@@ -170,7 +171,7 @@ function PlanningCells({ item, meta, actions, start }: Shown) {
         </Box>
       )}
       <Box sx={{ width: columns.length, height: columns.symbol, display: 'flex', alignItems: 'center' }}>
-        <LengthCell seconds={item.lengthSec} onChange={(seconds) => actions.setLength(item.id, seconds)} />
+        <LengthCell seconds={item.lengthSec} onLengthChange={(seconds) => actions.setLength(item.id, seconds)} />
       </Box>
     </>
   )
@@ -186,13 +187,15 @@ const handleLook = {
   cursor: 'grab',
 }
 
+const dragHandle = <DragIndicator data-on-hover sx={handleLook} />
+
 function Leading({ item, meta, place, view, isOnAir, isActive }: Shown) {
   const fill = isOnAir ? livePalette.error : isActive ? livePalette.accent : undefined
   const symbol = meta.kind !== 'header' && <KindSymbol kind={meta.kind} fill={fill} />
   if (place === 'console' || view === 'cards') return symbol
   return (
     <>
-      <DragIndicator data-on-hover sx={handleLook} />
+      {dragHandle}
       {item.kind === 'item' && meta.file && !fill ? <RowThumbnail item={item}>{symbol}</RowThumbnail> : symbol}
     </>
   )

@@ -53,12 +53,16 @@ export function KindSymbol({ kind, fill }: { kind: Exclude<RowKind, 'header'>; f
   )
 }
 
-export function LengthCell({ seconds, onChange }: { seconds?: number; onChange: (seconds: number) => void }) {
+interface LengthProps {
+  seconds?: number
+  onLengthChange: (seconds: number) => void
+}
+export function LengthCell({ seconds, onLengthChange }: LengthProps) {
   const [isEditing, setEditing] = useState(false)
   const finish = (text: string | null) => {
     setEditing(false)
     const typed = text === null ? null : parseLength(text)
-    if (typed !== null && typed !== (seconds ?? 0)) onChange(typed)
+    if (typed !== null && typed !== (seconds ?? 0)) onLengthChange(typed)
   }
   if (isEditing)
     return <InlineField label="Planned length" initial={seconds ? formatLength(seconds) : ''} onDone={finish} />
@@ -121,6 +125,7 @@ export function FactsLine({
   end: ReactNode
 }) {
   const { keyLabel, arrangement, isProPresenter, pcoLinked, file } = meta
+  const sourceBadge = isProPresenter && <Badge title="ProPresenter">PP</Badge>
   return (
     <Box
       sx={{
@@ -136,7 +141,7 @@ export function FactsLine({
       {children}
       {keyLabel && <Badge title="Key">{keyLabel}</Badge>}
       {arrangement && <span title="Arrangement">{arrangement}</span>}
-      {isProPresenter && <Badge title="ProPresenter">PP</Badge>}
+      {sourceBadge}
       {pcoLinked && <LinkIcon titleAccess="Linked to Planning Center" sx={{ fontSize: 15, color: 'text.disabled' }} />}
       {file && <OriginChip dense origin={file.origin} sharedLabel={file.sharedLabel} available={file.available} />}
       {end}

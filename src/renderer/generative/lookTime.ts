@@ -18,7 +18,7 @@ export function lookTimeOf({ ctx, stillT }: PaintJob, { id }: Fill, { speed }: S
   if (stillT !== undefined) return { lookSpeed: pace, offset: 0, stillTimeSec: stillT }
   const lookSpeed = numberOf(speed, 1, -100, 100) * pace
   const detachedTimeSec = ctx.purpose === 'detached' ? (ctx.detachedMotionTimeMs ?? 0) / 1000 : undefined
-  if (detachedTimeSec !== undefined) return { lookSpeed, offset: 0, fixedAt: detachedTimeSec }
+  if (detachedTimeSec !== undefined) return { lookSpeed, offset: 0, stillTimeSec: detachedTimeSec }
   const { editorVideoHold: isEditor, generativeAnimator } = ctx.engine
   return { lookSpeed, offset: isEditor ? generativeAnimator.steadyingOffset(id, lookSpeed) : 0 }
 }

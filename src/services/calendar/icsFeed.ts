@@ -31,7 +31,9 @@ export async function fetchIcsFeed(given: string): Promise<string> {
   const address = normalizeFeedAddress(given)
   const fromHost = await globalThis.desktopAPI?.calendar.fetchIcs(address)
   if (fromHost?.ok) return fromHost.text
-  if (fromHost) throw new Error(fromHost.error || `Feed responded ${fromHost.status || 'with an error'}.`)
+  if (fromHost?.error) throw new Error(fromHost.error)
+  if (fromHost)
+    throw new Error(fromHost.status ? `Feed responded ${fromHost.status}.` : 'Feed responded with an error.')
   const answer = await fetch(address).catch((error: unknown) => {
     if (!(error instanceof TypeError)) throw error
     throw new Error('This feed blocks browser requests. Open Hesk Editor on the desktop to subscribe to it.')

@@ -37,8 +37,8 @@ function keyLabelOf(item: PresentationItem, file?: LibraryFileEntry): string | u
 
 function kindOf(item: PresentationItem, file?: LibraryFileEntry): RowKind {
   if (file?.isSong || file?.song || item.pcoOrigin?.songId) return 'song'
-  const type = file?.type ?? 'presentation'
-  return (['presentation', 'document', 'video', 'clip'] as const).find((kind) => kind === type) ?? 'other'
+  const heskType = file?.type ?? 'presentation'
+  return (['presentation', 'document', 'video', 'clip'] as const).find((kind) => kind === heskType) ?? 'other'
 }
 
 function attentionOf({ ref }: PresentationItem, file?: LibraryFileEntry): Attention | null {

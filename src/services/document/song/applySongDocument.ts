@@ -68,14 +68,8 @@ function fillSlide(slide: StoreSlide, segment: SongSegment, isNew: boolean, fit:
   return { ...written, ...(isSameKind && groupId && { groupId }) }
 }
 
-/** The song's slides after its sheet was edited. Slides and lines keep their ids; slides without words keep their place. */
-export function applySongDocumentToSlides(
-  slides: readonly StoreSlide[],
-  segments: readonly SongSegment[],
-  fit: Fit,
-): StoreSlide[] {
-  if (!segments.length) return [...slides]
-  const shown = slides.filter((slide) => readSongSlide(slide))
+/** A slide for each segment: its own as far as there is one, and with its words. */
+function assignSegmentsToSlides(shown: StoreSlide[], segments: readonly SongSegment[], fit: Fit): StoreSlide[] {
   const named = new Set(segments.map(({ slideId }) => slideId))
   const filled: StoreSlide[] = []
   for (const segment of segments) {
@@ -85,6 +79,18 @@ export function applySongDocumentToSlides(
     const slide = own ?? slideLike(filled.at(-1) ?? shown[0], segment.slideId ?? createSongSlideId())
     filled.push(fillSlide(slide, segment, !own, fit))
   }
+  return filled
+}
+
+/** The song's slides after its sheet was edited. Slides and lines keep their ids; slides without words keep their place. */
+export function applySongDocumentToSlides(
+  slides: readonly StoreSlide[],
+  segments: readonly SongSegment[],
+  fit: Fit,
+): StoreSlide[] {
+  if (!segments.length) return [...slides]
+  const shown = slides.filter((slide) => readSongSlide(slide))
+  const filled = assignSegmentsToSlides(shown, segments, fit)
   const isSame = filled.length === shown.length && filled.every((slide, at) => slide === shown[at])
   const next = isSame ? filled : countSectionSlides(filled, shown)
   for (const [at, slide] of slides.entries()) {

@@ -23,6 +23,11 @@ function dropTarget(view: EditorView, { clientX, clientY }: MouseEvent): { pos: 
   return nearest && distance(nearest.box) < distance(own) ? nearest : null
 }
 
+function moveBreak(view: EditorView, from: number, to: number): void {
+  const tr = view.state.tr.delete(from, from + 1)
+  view.dispatch(tr.insert(tr.mapping.map(to), view.state.doc.nodeAt(from)!))
+}
+
 function dragSongBreak(view: EditorView, press: MouseEvent, bar: HTMLElement, getPos: () => number | undefined) {
   const line = Object.assign(document.createElement('div'), { className: 'song-slide-break-drop', hidden: true })
   document.body.append(line)
@@ -37,9 +42,7 @@ function dragSongBreak(view: EditorView, press: MouseEvent, bar: HTMLElement, ge
       const [target, pos] = [release && hasMoved && dropTarget(view, release), getPos()]
       line.remove()
       bar.classList.remove('is-dragging')
-      if (!target || pos === undefined) return
-      const tr = view.state.tr.delete(pos, pos + 1)
-      view.dispatch(tr.insert(tr.mapping.map(target.pos), view.state.doc.nodeAt(pos)!))
+      if (target && pos !== undefined) moveBreak(view, pos, target.pos)
     },
   })
 }
@@ -63,10 +66,10 @@ const songSlideBreak = Node.create({
         className: 'song-slide-break-label',
         textContent: 'Slide Break',
       })
-      const remove = () => view.dispatch(view.state.tr.delete(getPos()!, getPos()! + 1))
+      const removeBreak = () => view.dispatch(view.state.tr.delete(getPos()!, getPos()! + 1))
       let endDrag = () => {}
       dom.dataset['songSlideBreak'] = ''
-      dom.append(label, createRemoveButton('song-slide-break-x', remove))
+      dom.append(label, createRemoveButton('song-slide-break-x', removeBreak))
       dom.addEventListener('mousedown', (press) => {
         if (press.button === 0) endDrag = dragSongBreak(view, press, dom, getPos)
       })

@@ -67,7 +67,8 @@ export function readSongDocumentSegments({ json, decorations }: SongView): SongS
   const sorted = decorations.toSorted((a, b) => a.pos - b.pos)
   let position = 0
   for (const node of json.content ?? []) {
-    const [text, start] = [plainTextOf(node), position + 1]
+    const [text, nodeStart] = [plainTextOf(node), position + 1]
+    const nodeEnd = nodeStart + text.length
     const slideId = (node.attrs?.['slideId'] as string | undefined) ?? null
     position += sizeOf(node)
     if (node.type === 'heading') segments.push({ slideId, sectionName: text.trim(), lines: [] })
@@ -75,8 +76,8 @@ export function readSongDocumentSegments({ json, decorations }: SongView): SongS
       segments.push({ slideId, sectionName: segments.at(-1)?.sectionName ?? '', lines: [] })
     if (node.type !== 'paragraph') continue
     const chords = sorted
-      .filter(({ pos, chord }) => chord && pos >= start && pos <= start + text.length)
-      .map(({ pos, ...chord }) => ({ ...chord, position: pos - start }))
+      .filter(({ pos, chord }) => chord && pos >= nodeStart && pos <= nodeEnd)
+      .map(({ pos, ...chord }) => ({ ...chord, position: pos - nodeStart }))
     segments.at(-1)!.lines.push({ id: createLineId(), lyrics: text, chords })
   }
   // An empty line at the end is where the next one is about to be typed; on a slide it would push the words up.

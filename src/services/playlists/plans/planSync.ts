@@ -46,12 +46,12 @@ function takePlace(diff: PlanSyncDiff, { id: pcoItemId, title, sequence = -1 }: 
 }
 
 function compareFields(diff: PlanSyncDiff, item: PlaylistItem, planned: PlanItem): void {
-  const { id: pcoItemId, title, length: oldSec = 0, description = '' } = planned
+  const { id: pcoItemId, title, length: oldSec = 0, description: oldNote = '' } = planned
   const { lengthSec: newSec, note: newNote } = item
   if (item.kind === 'divider' && item.label !== title)
     diff.retitles.push({ pcoItemId, oldTitle: title, newTitle: item.label })
   if (newSec !== undefined && newSec !== oldSec) diff.relengths.push({ pcoItemId, title, oldSec, newSec })
-  if (newNote !== undefined && newNote !== description) diff.renotes.push({ pcoItemId, title, newNote })
+  if (newNote !== undefined && newNote !== oldNote) diff.renotes.push({ pcoItemId, title, newNote })
 }
 
 /** What has to happen to the plan so that it is as the playlist. */
@@ -91,20 +91,20 @@ export async function applyPlanSync({ serviceTypeId, planId }: PcoLink, diff: Pl
   const outcome: PlanSyncOutcome = { created: new Map(), removedIds: [], errors: [] }
   const { created, removedIds, errors } = outcome
   const attempt = (failure: string, request: Promise<unknown>) =>
-    request.catch((error: unknown) => errors.push(`${failure}: ${errorText(error, String(error))}`))
+    request.catch((error: unknown) => errors.push(`${failure} ${errorText(error, String(error))}`))
   for (const { playlistItemId, ...item } of diff.creates) {
     const adding = pco.createPlanItem(...plan, item).then(({ id }) => created.set(playlistItemId, id))
-    await attempt(`Couldn't add "${item.title}"`, adding)
+    await attempt(`Couldn't add "${item.title}":`, adding)
   }
   for (const { pcoItemId, title, newNote } of diff.renotes)
     await attempt(
-      `Couldn't update the note on "${title}"`,
+      `Couldn't update the note on "${title}":`,
       pco.updatePlanItem(...plan, pcoItemId, { description: newNote }),
     )
   for (const { pcoItemId, oldTitle, newTitle } of diff.retitles)
-    await attempt(`Couldn't rename "${oldTitle}"`, pco.updatePlanItem(...plan, pcoItemId, { title: newTitle }))
+    await attempt(`Couldn't rename "${oldTitle}":`, pco.updatePlanItem(...plan, pcoItemId, { title: newTitle }))
   for (const { pcoItemId, title, newSec } of diff.relengths)
-    await attempt(`Couldn't retime "${title}"`, pco.updatePlanItem(...plan, pcoItemId, { lengthSec: newSec }))
+    await attempt(`Couldn't retime "${title}":`, pco.updatePlanItem(...plan, pcoItemId, { lengthSec: newSec }))
   const removes = errors.length ? [] : diff.removes
   if (removes.length < diff.removes.length)
     errors.push(
@@ -112,10 +112,10 @@ export async function applyPlanSync({ serviceTypeId, planId }: PcoLink, diff: Pl
     )
   for (const { pcoItemId, title } of removes) {
     const removing = pco.deletePlanItem(...plan, pcoItemId).then(() => removedIds.push(pcoItemId))
-    await attempt(`Couldn't remove "${title}"`, removing)
+    await attempt(`Couldn't remove "${title}":`, removing)
   }
   if (diff.creates.length || diff.resequences.length)
-    await attempt("Couldn't reorder the plan", pco.reorderPlanItems(...plan, orderAfter(diff, outcome)))
+    await attempt("Couldn't reorder the plan:", pco.reorderPlanItems(...plan, orderAfter(diff, outcome)))
   return outcome
 }
 

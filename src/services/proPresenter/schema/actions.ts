@@ -5,6 +5,8 @@ import { Effect, MediaElement } from './media.ts'
 import { Color, Uuid } from './shared.ts'
 import { SlidePresentation } from './slides.ts'
 
+const CollectionElement = message({})
+
 const Action_Label = message({ text: [2, 'string'], color: [3, Color] })
 
 const Action_Slide = message({ presentation: [2, SlidePresentation], prop: [3, Carried] })
@@ -26,6 +28,9 @@ const Action_DoubleItem = message({ value: [1, 'double'] })
 
 const Action_Effects = message({ effects: [1, Effect, repeated] })
 
+/** It has no fields: being there is all that it says. */
+const MediaActionImage = message({})
+
 const MediaActionVideo = message({
   playbackBehavior: [1, 'int32'],
   endBehavior: [2, EndBehavior],
@@ -41,7 +46,7 @@ const Action_Media = message({
   transition: [3, Carried],
   effects: [4, Effect, repeated],
   element: [5, MediaElement],
-  image: [6, Carried],
+  image: [6, MediaActionImage],
   video: [7, MediaActionVideo],
   audio: [8, Carried],
   liveVideo: [9, Carried],
@@ -51,7 +56,7 @@ const Action_Media = message({
 })
 
 const Action_Communication = message({
-  deviceIdentification: [1, Carried],
+  deviceIdentification: [1, CollectionElement],
   format: [2, 'string'],
   description: [3, 'string'],
   commands: [4, Carried, repeated],
@@ -71,7 +76,7 @@ export const Action = message({
   layerIdentification: [7, Carried],
   duration: [8, 'double'],
   type: [9, ActionType],
-  collectionElement: [16, Carried],
+  collectionElement: [16, CollectionElement],
   playlistItem: [17, Action_PlaylistItem],
   blendMode: [18, Action_BlendMode],
   transition: [19, Action_Transition],

@@ -6,12 +6,14 @@ const TextType = message({ text: [1, 'string'] })
 
 const RssType = message({ url: [1, Url], content: [2, 'int32'] })
 
+const FileType = message({ url: [1, Url] })
+
 const FileFeed = message({ url: [1, Url] })
 
 const Ticker = message({
   textType: [1, TextType],
   rssType: [2, RssType],
-  fileType: [3, FileFeed],
+  fileType: [3, FileType],
   playRate: [4, 'double'],
   shouldLoop: [5, 'bool'],
   loopDelay: [6, 'double'],
@@ -26,6 +28,9 @@ const AlternateText = message({
   textTransformOptions: [3, 'uint32'],
   textTransform: [4, 'int32'],
 })
+
+/** It has no fields: being there is all that it says. */
+const CcliText = message({})
 
 const ColorTrigger = message({ time: [1, 'double'], color: [2, Color] })
 
@@ -81,7 +86,7 @@ export const Slide_Element_DataLink = message({
   stageMessage: [11, StageMessage],
   videoCountdown: [12, VideoCountdown],
   slideImage: [13, SlideImage],
-  ccliText: [14, Carried],
+  ccliText: [14, CcliText],
   groupName: [15, Carried],
   groupColor: [16, Carried],
   presentationNotes: [17, Carried],

@@ -11,6 +11,8 @@ import {
 import { optional, repeated, type MessageOf } from './fields.ts'
 import { Color, Gradient, Range, Timestamp, Url, Uuid } from './shared.ts'
 
+const HotKey = message({})
+
 const TriggerTime = message({ time: [1, 'double'] })
 
 const PendingImport = message({ key: [1, 'string'], value: [2, Carried] })
@@ -23,7 +25,7 @@ export const Cue = message({
   completionActionType: [5, CompletionActionType],
   completionActionUuid: [6, Uuid],
   triggerTime: [7, TriggerTime],
-  hotKey: [8, Carried],
+  hotKey: [8, HotKey],
   actions: [10, Action, repeated],
   pendingImports: [11, PendingImport, repeated],
   isEnabled: [12, 'bool', { schemaName: 'isEnabled' }],
@@ -35,7 +37,7 @@ export const Group = message({
   uuid: [1, Uuid],
   name: [2, 'string'],
   color: [3, Color],
-  hotKey: [4, Carried, { schemaName: 'hotKey' }],
+  hotKey: [4, HotKey, { schemaName: 'hotKey' }],
   applicationGroupIdentifier: [5, Uuid],
   applicationGroupName: [6, 'string'],
 })

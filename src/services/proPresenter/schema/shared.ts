@@ -19,6 +19,10 @@ export const Url = message({
 })
 export type Url = MessageOf<typeof Url>
 
+// Several messages hold these, and nothing here looks into them.
+export const BackgroundEffect = message({})
+export const Guideline = message({})
+
 export const Point = message({ x: [1, 'double'], y: [2, 'double'] })
 
 export const Size = message({ width: [1, 'double'], height: [2, 'double'] })

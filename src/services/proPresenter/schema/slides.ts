@@ -3,7 +3,7 @@ import { Slide_Element_DataLink } from './dataLinks.ts'
 import { FlipMode, ShapeType } from './enumerations.ts'
 import { repeated, type MessageOf } from './fields.ts'
 import { MediaElement } from './media.ts'
-import { Bounds, Color, Gradient, Point, Shadow, Size, Url, Uuid } from './shared.ts'
+import { BackgroundEffect, Bounds, Color, Gradient, Guideline, Point, Shadow, Size, Url, Uuid } from './shared.ts'
 import { Graphics_Text, Graphics_Text_Attributes, TextLineMask } from './text.ts'
 
 const BezierPoint = message({ point: [1, Point], q0: [2, Point], q1: [3, Point], curved: [4, 'bool'] })
@@ -28,7 +28,7 @@ export const ElementFill = message({
   gradient: [2, Gradient],
   media: [3, MediaElement],
   enable: [4, 'bool'],
-  backgroundEffect: [8, Carried],
+  backgroundEffect: [8, BackgroundEffect],
 })
 export type ElementFill = MessageOf<typeof ElementFill>
 
@@ -96,7 +96,7 @@ export type SlideElement = MessageOf<typeof SlideElement>
 export const BaseSlide = message({
   elements: [1, SlideElement, repeated],
   elementBuildOrder: [2, Uuid, repeated],
-  guidelines: [3, Carried, repeated],
+  guidelines: [3, Guideline, repeated],
   drawsBackgroundColor: [4, 'bool'],
   backgroundColor: [5, Color],
   size: [6, Size],
@@ -109,7 +109,7 @@ const Notes = message({ rtfData: [1, 'bytes'], attributes: [2, Graphics_Text_Att
 export const SlidePresentation = message({
   baseSlide: [1, BaseSlide],
   notes: [2, Notes],
-  templateGuidelines: [3, Carried, repeated],
+  templateGuidelines: [3, Guideline, repeated],
   chordChart: [4, Url],
   transition: [5, Carried],
 })

@@ -1,4 +1,4 @@
-import { Carried, message } from './codec.ts'
+import { message } from './codec.ts'
 import {
   Capitalization,
   LineMaskStyle,
@@ -9,7 +9,7 @@ import {
   VerticalAlignment,
 } from './enumerations.ts'
 import { optional, repeated, type MessageOf } from './fields.ts'
-import { Color, Gradient, Margins, Range, Shadow } from './shared.ts'
+import { BackgroundEffect, Color, Gradient, Margins, Range, Shadow } from './shared.ts'
 
 const Font = message({
   name: [1, 'string'],
@@ -23,6 +23,10 @@ const Font = message({
 const TextLine = message({ style: [1, LineStyle] })
 
 const TextGradientFill = message({ gradient: [1, Gradient] })
+
+const CutOutFill = message({})
+
+const MediaFill = message({})
 
 const TabStop = message({ location: [1, 'double'], alignment: [2, ParagraphAlignment] })
 
@@ -59,9 +63,9 @@ export const CustomAttribute = message({
   textGradientFill: [5, TextGradientFill],
   shouldPreserveForegroundColor: [6, 'bool', optional],
   chord: [7, 'string', optional],
-  cutOutFill: [8, Carried],
-  mediaFill: [9, Carried],
-  backgroundEffect: [10, Carried],
+  cutOutFill: [8, CutOutFill],
+  mediaFill: [9, MediaFill],
+  backgroundEffect: [10, BackgroundEffect],
 })
 
 export const Graphics_Text_Attributes = message({
@@ -69,9 +73,9 @@ export const Graphics_Text_Attributes = message({
   capitalization: [2, Capitalization],
   textSolidFill: [3, Color],
   textGradientFill: [14, TextGradientFill],
-  cutOutFill: [16, Carried],
-  mediaFill: [17, Carried],
-  backgroundEffect: [18, Carried],
+  cutOutFill: [16, CutOutFill],
+  mediaFill: [17, MediaFill],
+  backgroundEffect: [18, BackgroundEffect],
   underlineStyle: [4, TextLine],
   underlineColor: [5, Color],
   paragraphStyle: [6, ParagraphStyle],
