@@ -13,7 +13,7 @@ import {
   ovcOverlayVisibilityFromSession,
   REACTION_OVERLAY_ID,
   repostToDestination,
-  themeOfRequest,
+  themeIdFor,
   type OverlayEntry,
 } from '../../presenting/console/forAudience/index.ts'
 import { ovcToggleOverlay } from '../../presenting/console/index.ts'
@@ -90,7 +90,7 @@ export async function ovcResolveThemeOverlaySlides(): Promise<void> {
   const state = getState()
   const file = state.ovcActivePresentationFile ?? buildClearedDeck('hd', DEFAULT_CANVAS_SIZE, []).file
   const target = { formatId: 'hd', format: null, themeId: null, hasScreenTheme: false }
-  const { themeId } = themeOfRequest({ slide: question.slide, file, target, themes: playlistThemeContext(state) })
+  const themeId = themeIdFor({ slide: question.slide, file, target, themes: playlistThemeContext(state) })
   const resolved = await materializeThemeOverlaySlides(themeId, file)
   if (own === newestResolution) entries = resolved
 }

@@ -53,9 +53,12 @@ class ScreenSetTooLargeError extends Error {
   }
 }
 
+const screenSetTarget = (screen: OutputDestination, plan: RenderPlan) =>
+  plan.formatByDest.get(screen.id) ?? renderTargetOf(screen)
+
 /** One slide as this very screen is to show it, with its media and fonts on the web. Null when it has no picture for it. */
 async function buildDeviceScreenSet(screen: OutputDestination, plan: RenderPlan) {
-  const target = plan.formatByDest.get(screen.id) ?? renderTargetOf(screen)
+  const target = screenSetTarget(screen, plan)
   const state = await plan.renderStateFor(target)
   if (!state) return null
   const { formatId, themeId } = target
@@ -99,13 +102,22 @@ function noteStatus(id: string, status: ScreenSetStatus | null): void {
 
 /** Most screens play the session's own slides. One with a look, a format or a scene of its own needs a set, and so does a held one. */
 function needsOwnSet(screen: OutputDestination, plan: RenderPlan): boolean {
-  const { hasScreenTheme, formatId } = plan.formatByDest.get(screen.id) ?? renderTargetOf(screen)
+  const { hasScreenTheme, formatId } = screenSetTarget(screen, plan)
   return (
     hasScreenTheme ||
     formatId !== DEFAULT_SCREEN_FORMAT_ID ||
     Boolean(plan.picture.busId) ||
     screen.id in getState().ovcHeldDestinationIds
   )
+}
+
+const prePoured = new Map<string, string>()
+/** The next slide's pictures are then on the web before its press. */
+function prePourNextScreenSet(screen: OutputDestination, { picture }: RenderPlan, slideId: string): void {
+  const [slide, ...following] = picture.following ?? []
+  if (slide && slideId !== prePoured.get(screen.id))
+    void buildDeviceScreenSet(screen, buildRenderPlan({ ...picture, slide, following })).catch(() => {})
+  prePoured.set(screen.id, slideId)
 }
 
 async function pushScreenSetToDevice(screen: OutputDestination, isOvertaken: () => boolean): Promise<void> {
@@ -123,16 +135,10 @@ async function pushScreenSetToDevice(screen: OutputDestination, isOvertaken: () 
     await setDeviceScreenSet(serviceAccess(), deviceId, { ...built.body, version: Date.now() })
   sent.set(id, fingerprint)
   noteStatus(id, built.status)
-  const { picture } = plan
-  const [slide, ...following] = picture.following ?? []
-  // Its pictures are then on the web before its press.
-  if (slide && built.body.slideId !== prePoured.get(id))
-    void buildDeviceScreenSet(screen, buildRenderPlan({ ...picture, slide, following })).catch(() => {})
-  prePoured.set(id, built.body.slideId)
+  prePourNextScreenSet(screen, plan, built.body.slideId)
 }
-const prePoured = new Map<string, string>()
 
-async function keepInStep(id: string): Promise<void> {
+async function pushCurrentScreenSetToDevice(id: string): Promise<void> {
   const running = underWay.get(id)
   if (running) return void (running.isOvertaken = true)
   const own = { isOvertaken: true }
@@ -142,7 +148,7 @@ async function keepInStep(id: string): Promise<void> {
     const screen = listArmedScreens().find((one) => one.id === id)
     if (!screen || !isSessionLive()) break
     await pushScreenSetToDevice(screen, () => own.isOvertaken).catch((error: unknown) => {
-      logFailure(`[ov] screen theme not sent to ${screen.label}`)(error)
+      logFailure(`[748] screen theme not sent to ${screen.label}`)(error)
       const { themeId, formatId } = renderTargetOf(screen)
       noteStatus(id, { ok: false, error: errorText(error), themeId, formatId, slideId: '', substitutedFonts: [] })
     })
@@ -153,7 +159,7 @@ async function keepInStep(id: string): Promise<void> {
 /** After whatever may change what a paired screen shows. A set that is the same is not sent again. */
 export function pushCurrentScreenSets(): void {
   if (isSessionLive() && getState().ovBroadcasting && !isViewer())
-    for (const { id } of listArmedScreens()) void keepInStep(id)
+    for (const { id } of listArmedScreens()) void pushCurrentScreenSetToDevice(id)
 }
 export function retryScreenSets(): void {
   if (Object.values(getState().ovScreenSets).some(({ ok }) => !ok)) pushCurrentScreenSets()
@@ -162,7 +168,7 @@ export function retryScreenSets(): void {
 /** What the service has for a screen beside the session's slides; null when it has nothing, or can't be asked. */
 export async function ovcReadDeviceScreenSet(deviceId: string): Promise<object | null> {
   if (!(await ovEnsureToken({ isQuiet: true }))) return null
-  const failed = logFailure(`[ov] could not read the screen set for ${deviceId}`)
+  const failed = logFailure(`[813] could not read the screen set for ${deviceId}`)
   return (await getDeviceScreenSet(serviceAccess(), deviceId).catch(failed)) ?? null
 }
 

@@ -164,7 +164,7 @@ class OutputRenderer implements LiveRenderer {
   }
 
   start = (): Promise<void> => {
-    this.starting ??= this.begin().catch((error: unknown) => {
+    this.starting ??= this.startLiveOutputRenderer().catch((error: unknown) => {
       this.starting = null
       throw error
     })
@@ -253,15 +253,15 @@ class OutputRenderer implements LiveRenderer {
     this.shown = null
   }
 
-  private async begin(): Promise<void> {
+  private async startLiveOutputRenderer(): Promise<void> {
     const run = ++this.run
     const engine = new RenderEngine()
-    const size = this.options.states.get() ?? emptyStage
-    const resolution = this.resolutionFor(size)
+    const engineSize = this.options.states.get() ?? emptyStage
+    const resolution = this.resolutionFor(engineSize)
     try {
       await engine.init({
-        width: size.width,
-        height: size.height,
+        width: engineSize.width,
+        height: engineSize.height,
         antialias: true,
         resolution,
         rendererPreference: 'webgl',
@@ -329,7 +329,7 @@ class OutputRenderer implements LiveRenderer {
     else void this.show(state)
   }
   private show(state: SlideRenderState | null): Promise<void> {
-    this.showing = this.draw(state)
+    this.showing = this.applyLiveRenderState(state)
     return this.showing
   }
   async prewarm(state: SlideRenderState): Promise<void> {
@@ -349,14 +349,14 @@ class OutputRenderer implements LiveRenderer {
     await engine.prewarmScene(state.slideKey, slideSceneLayers(state, hasBackgroundApart(state)), slideOptions(state))
   }
 
-  private async draw(state: SlideRenderState | null): Promise<void> {
+  private async applyLiveRenderState(state: SlideRenderState | null): Promise<void> {
     const { current: engine } = this.ref
     if (!engine) return
     const change = ++this.changes
     if (state && state.slideKey !== this.shown?.slideKey) this.isBackgroundApart = hasBackgroundApart(state)
     this.shown = state
     if (!state) return this.clear(engine)
-    const uncover = this.fitStage(engine, state)
+    const uncover = this.resizeLiveOutput(engine, state)
     const layers = slideSceneLayers(state, this.isBackgroundApart)
     const commit = this.gate.onBeforeRender(state, { layers, beforeCapture: () => this.builds.onBeforeCapture(state) })
     this.builds.onBeforeRender(state)
@@ -445,7 +445,7 @@ class OutputRenderer implements LiveRenderer {
   }
 
   /** Slides of another shape need another surface. A copy of the last picture covers it until theirs is drawn. */
-  private fitStage(engine: RenderEngine, { width, height }: Size): () => void {
+  private resizeLiveOutput(engine: RenderEngine, { width, height }: Size): () => void {
     const screen = engine.app?.screen
     const { canvas } = this
     if (!screen || !canvas) return () => {}

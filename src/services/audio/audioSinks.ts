@@ -72,7 +72,7 @@ export function createDeviceSink(context: AudioContext, sinkId: string): Sink {
 /** Sends its sound to the host, which mixes it into the output of the same id. Idle, it sends nothing. */
 export function createWireSink(context: AudioContext, sinkId: string): Sink {
   const analyser = createMeter(context)
-  const state = { isLoaded: false, wireActive: false, isGone: false, wireError: '', wireBlocksPosted: 0 }
+  const state = { isLoaded: false, wireActive: false, isGone: false, wireError: '', wireBlocks: 0 }
   let stopCapture: (() => void) | null = null
 
   function syncWireActive(): void {
@@ -82,7 +82,7 @@ export function createWireSink(context: AudioContext, sinkId: string): Sink {
       return
     }
     const fields = { destinationId: sinkId, producerId: `${pageId}:${sinkId}` }
-    const onCount = (blocks: number) => void (state.wireBlocksPosted = blocks)
+    const onCount = (blocks: number) => void (state.wireBlocks = blocks)
     stopCapture ??= captureBlocks(analyser, { member: desktopApi.orvanePopout.sendAudioBlock, fields, onCount })
   }
   ensureAudioWorkletModule(context)
@@ -106,7 +106,7 @@ export function createWireSink(context: AudioContext, sinkId: string): Sink {
       sinkId,
       requestedDeviceId: null,
       fellBackToSystemDefault: false,
-      wireBlocksPosted: state.wireBlocksPosted,
+      wireBlocksPosted: state.wireBlocks,
       ...(state.wireError && { wireUnavailable: state.wireError }),
     }),
     destroy() {

@@ -43,6 +43,15 @@ function LivePreviewSection({ deck, index }: { deck: RemoteDeck | undefined; ind
   )
 }
 
+const ClassicRightPanel = (preview: Parameters<typeof LivePreviewSection>[0]) => (
+  <>
+    <LivePreviewSection {...preview} />
+    <LiveStepControls isAlwaysOn />
+    <ClearLayerButtons />
+    <ShowToolsPanel />
+  </>
+)
+
 function Connected({ type }: { type: string }) {
   const presentation = useRemoteShow((state) => state.ctrlActivePresentation)
   const deck = useRemoteDeck(type, presentation?.id)
@@ -54,14 +63,7 @@ function Connected({ type }: { type: string }) {
   return (
     <ConsoleColumns
       left={<RemoteItems type={type} />}
-      right={
-        <>
-          <LivePreviewSection deck={isShown ? deck : otherOnAir} index={onAir?.index} />
-          <LiveStepControls isAlwaysOn />
-          <ClearLayerButtons />
-          <ShowToolsPanel />
-        </>
-      }
+      right={<ClassicRightPanel deck={isShown ? deck : otherOnAir} index={onAir?.index} />}
     >
       <Box sx={{ flex: 1, minHeight: 0 }}>
         {presentation && <ExternalSlideGrid {...{ type, presentation, deck, onAir }} />}
@@ -71,17 +73,18 @@ function Connected({ type }: { type: string }) {
   )
 }
 
+const RemoteSurfacePlaceholder = ({ mirror }: { mirror: ControlMirror }) => (
+  <Box data-collab-remote-surface="true" data-collab-remote-surface-state={mirror.ctrlRemoteState} sx={centred}>
+    {mirror.ctrlRemoteState === 'inactive'
+      ? `${hostNameOf(mirror)} left Control mode`
+      : `${hostNameOf(mirror)} has not chosen a presentation yet.`}
+  </Box>
+)
+
 /** The same in a window that joined the one that is connected: its presses go there. */
 export function MirroredConsole({ mirror }: { mirror: ControlMirror }) {
   const { ctrlRemoteState: state, ctrlRemoteDeck: shown, ctrlRemoteOnAir: onAir = null } = mirror
-  if (state !== 'active' || !shown)
-    return (
-      <Box data-collab-remote-surface="true" data-collab-remote-surface-state={state} sx={centred}>
-        {state === 'inactive'
-          ? `${hostNameOf(mirror)} left Control mode`
-          : `${hostNameOf(mirror)} has not chosen a presentation yet.`}
-      </Box>
-    )
+  if (state !== 'active' || !shown) return <RemoteSurfacePlaceholder mirror={mirror} />
   const right = (
     <>
       <LivePreviewSection deck={shown.deck} index={onAir?.id === shown.presentation.id ? onAir.index : undefined} />

@@ -18,7 +18,7 @@ export class FreezeProbe {
   private worst = noGaps()
   private paintCount = 0
   private paintedAt: number | null = null
-  private video: { time: number; movedAt: number } | null = null
+  private video: { time: number; lastAdvanceAt: number } | null = null
 
   isEnabled = (): boolean => this.stopLanes !== null
 
@@ -63,8 +63,9 @@ export class FreezeProbe {
   sample({ now, videoTime }: { now: number; videoTime?: number | undefined }): string {
     this.note('paintMs', now - (this.paintedAt ?? now))
     this.paintedAt = now
-    if (videoTime !== undefined) this.note('videoMs', now - (this.video?.movedAt ?? now))
-    if (videoTime !== this.video?.time) this.video = videoTime === undefined ? null : { time: videoTime, movedAt: now }
+    if (videoTime !== undefined) this.note('videoMs', now - (this.video?.lastAdvanceAt ?? now))
+    if (videoTime !== this.video?.time)
+      this.video = videoTime === undefined ? null : { time: videoTime, lastAdvanceAt: now }
     if (this.cue && now - (this.cue.startedAt ??= now) > CUE_WINDOW_MS) this.closeCue()
     const { paintMs, videoMs, rafMs, taskMs } = this.worst
     return [

@@ -59,6 +59,8 @@ function Settings({ deck, close }: { deck: HeskFile; close: () => void }) {
   })
   const count = (has: (variant: HeskSlideVariant) => unknown) =>
     deck.slides.filter(({ variants }) => Object.values(variants).some(has)).length
+  const slideTransitionOverrideCount = count((variant) => variant.transition)
+  const slideBackgroundCount = count(hasBackground)
   return (
     <Box sx={{ width: 320, px: 2, py: 1 }}>
       {mode !== 'trivia' && <Toggle label="Advance by itself" isOn={runs} set={run} />}
@@ -82,7 +84,7 @@ function Settings({ deck, close }: { deck: HeskFile; close: () => void }) {
         </Button>
       </Row>
       <ClearOfSlides
-        count={count((variant) => variant.transition)}
+        count={slideTransitionOverrideCount}
         what="a transition"
         clear={ovcClearSlideTransitionOverrides}
       />
@@ -101,7 +103,7 @@ function Settings({ deck, close }: { deck: HeskFile; close: () => void }) {
         isOn={settings['backgroundEnabled'] !== false}
         set={(isOn) => patch({ backgroundEnabled: isOn })}
       />
-      <ClearOfSlides count={count(hasBackground)} what="a background" clear={ovcClearPresentationBackground} />
+      <ClearOfSlides count={slideBackgroundCount} what="a background" clear={ovcClearPresentationBackground} />
       <AudienceSettings settings={settings} />
       <RecordTimingButton onArmed={close} />
       {edited && <DeckMotionEditor deck={deck} kind={edited} onClose={() => edit(null)} />}

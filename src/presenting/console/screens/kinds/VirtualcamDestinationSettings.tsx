@@ -38,7 +38,9 @@ function wordsOf(status: VirtualcamStatus, readiness: VirtualcamReadiness, isArm
   if (state === 'requesting') return ['Installing…']
   return [
     'Not installed',
-    `Installs a ${isMac() ? 'macOS ' : ''}camera so Zoom, Meet and Chrome can pick up the program.`,
+    isMac()
+      ? 'Installs a macOS camera so Zoom, Meet and Chrome can pick up the program.'
+      : 'Installs a camera so Zoom, Meet and Chrome can pick up the program.',
   ]
 }
 

@@ -1,10 +1,6 @@
 import Box from '@mui/material/Box'
 import Switch from '@mui/material/Switch'
-import type {
-  ConsoleFormat,
-  DestinationContent,
-  OutputDestination,
-} from '../../../../hooks/editorStore/consoleRecords.ts'
+import type { ConsoleFormat, ContentFlags, OutputDestination } from '../../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { getCanvasFormat, sameFormat } from '../../../../model/canvasFormats.ts'
 import { formatIdOfVariantKey } from '../../../../model/formatLists.ts'
@@ -130,7 +126,7 @@ export function DestinationChips({ destination, isBrief = false }: ChipsProps) {
 }
 
 /** A stage screen shows less until somebody asks for more. */
-const stageNotes: Partial<Record<keyof DestinationContent, { unset: string; off?: string }>> = {
+const stageNotes: Partial<Record<keyof ContentFlags, { unset: string; off?: string }>> = {
   showBackgrounds: { unset: 'Off — a stage screen shows the words on black unless you switch this on.' },
   showAnimations: {
     unset: 'Off — a stage screen cuts between slides and holds text still unless you switch this on.',
@@ -140,7 +136,7 @@ const stageNotes: Partial<Record<keyof DestinationContent, { unset: string; off?
 
 export function ScreenShowsSettings({ destination }: Props) {
   const { content, intent } = useRenderTarget(destination)
-  const stageNoteOf = (flag: keyof DestinationContent) =>
+  const stageNoteOf = (flag: keyof ContentFlags) =>
     intent === 'stage' ? stageNotes[flag]?.[destination.opts[flag] === undefined ? 'unset' : 'off'] : undefined
   return (
     <ContentSwitches

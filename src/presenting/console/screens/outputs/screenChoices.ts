@@ -75,20 +75,21 @@ export function screenThemeEntries({
   return screens.length > 1 ? screens : screens[0]!.more
 }
 
+async function openThemeTemplateInDesigner(themeId: string, templateSlideId: string): Promise<void> {
+  await editTheme(getState, themeId)
+  if (!getState().slides.some(({ id }) => id === templateSlideId)) return
+  getState().setEditorMode('design')
+  await getState().setActiveSlide(templateSlideId)
+}
+
 function editTemplateEntry({ formatKey, stageThemeId }: RendererRow): Entry {
   const template = getState().ovcRenderTemplateInfo[formatThemeKey(formatKey, stageThemeId)]
   const theme = getState().getThemeById(template?.themeId ?? null)
   if (!template || !theme) return false
-  const edit = async () => {
-    await editTheme(getState, theme.id)
-    if (!getState().slides.some(({ id }) => id === template.templateSlideId)) return
-    getState().setEditorMode('design')
-    await getState().setActiveSlide(template.templateSlideId)
-  }
   return {
     label: `Edit template — ${theme.name} · ${template.templateName}`,
     testId: 'screen-tile-edit-applied-template',
-    act: edit,
+    act: () => openThemeTemplateInDesigner(theme.id, template.templateSlideId),
   }
 }
 
