@@ -150,9 +150,12 @@ class OutputRenderer implements LiveRenderer {
     this.options = options
     this.surface = options.surface ?? 'output'
     this.gate = createTransitionGate(this.ref, undefined, { now: this.clock.now, startsClips: !options.isFeed })
-    this.presenter = createFramePresenter({
-      targetFps: options.fps,
-      alwaysPresent: options.isCaptured ?? false,
+    this.presenter = this.createLiveOutputPresenter()
+  }
+  private createLiveOutputPresenter(): FramePresenter {
+    return createFramePresenter({
+      targetFps: this.options.fps,
+      alwaysPresent: this.options.isCaptured ?? false,
       present: this.present,
       getFrameRevision: () => rendererPorts.liveInputs.revision() + this.paints,
       effectClock: () => this.ref.current?.effectClock ?? null,
@@ -172,7 +175,7 @@ class OutputRenderer implements LiveRenderer {
   }
   restart = async (): Promise<void> => {
     const old = { engine: this.ref.current, canvas: this.canvas }
-    this.halt()
+    this.stopLiveOutputRenderer()
     try {
       await this.start()
     } finally {
@@ -182,7 +185,7 @@ class OutputRenderer implements LiveRenderer {
   }
   stop = async (): Promise<void> => {
     const { current: engine } = this.ref
-    this.halt()
+    this.stopLiveOutputRenderer()
     this.canvas?.remove()
     this.canvas = null
     await engine?.destroy()
@@ -237,7 +240,7 @@ class OutputRenderer implements LiveRenderer {
     return true
   }
 
-  private halt(): void {
+  private stopLiveOutputRenderer(): void {
     this.run++
     this.starting = null
     this.presenter.stop()

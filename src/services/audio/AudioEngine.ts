@@ -181,6 +181,8 @@ export class AudioEngine {
   private mixPairsOf = ({ sourceId }: Tap): ChannelPair[] =>
     (this.plan.sourceToMix?.[sourceId] ?? []).map(([from, to]) => [from, Math.min(to, this.mixSize() - 1)])
 
+  private ensureSink = (context: AudioContext, { id, roomAudible }: AudioSinkPlan, known: Sink | undefined): Sink =>
+    known ?? (roomAudible ? createDeviceSink : createWireSink)(context, id)
   private busOfSize(context: AudioContext, bus: Bus | null, hasMeters: boolean): Bus {
     const size = this.mixSize()
     return bus?.size === size ? bus : new Bus(context, size, { mutes: this.mixChannelMutes, hasMeters })
@@ -200,7 +202,7 @@ export class AudioEngine {
     for (const own of plan.sinks) {
       const known = gone.get(own.id)
       gone.delete(own.id)
-      const sink = known?.sink ?? (own.roomAudible ? createDeviceSink : createWireSink)(ctx, own.id)
+      const sink = this.ensureSink(ctx, own, known?.sink)
       this.sinks.set(own.id, { sink, plan: own, bus: this.busForSink(ctx, own, known?.bus ?? null) })
     }
     this.bay.set([

@@ -85,16 +85,18 @@ export function createWireSink(context: AudioContext, sinkId: string): Sink {
     const onCount = (blocks: number) => void (state.wireBlocks = blocks)
     stopCapture ??= captureBlocks(analyser, { member: desktopApi.orvanePopout.sendAudioBlock, fields, onCount })
   }
-  ensureAudioWorkletModule(context)
-    .then(() => {
-      state.isLoaded = true
-      syncWireActive()
-    })
-    .catch((error: Error) => {
-      state.wireError = error.message
-      console.warn(`[audio] "${sinkId}" cannot carry audio — ${error.message}`)
-    })
-    .finally(() => state.isGone || outputs()?.reportAudioUnavailable(sinkId, state.wireError || null))
+  const buildWireNode = () =>
+    ensureAudioWorkletModule(context)
+      .then(() => {
+        state.isLoaded = true
+        syncWireActive()
+      })
+      .catch((error: Error) => {
+        state.wireError = error.message
+        console.warn(`[audio] "${sinkId}" cannot carry audio — ${error.message}`)
+      })
+      .finally(() => state.isGone || outputs()?.reportAudioUnavailable(sinkId, state.wireError || null))
+  void buildWireNode()
 
   return {
     analyser,

@@ -97,7 +97,12 @@ function clearedState(picture: Picture, target: RenderTarget): SlideRenderState 
   return resolveRenderStateSwatches(state, valuesOfProject(picture.projectPath))
 }
 
-function slideState(picture: Picture, slide: HeskSlide, file: HeskFile, shown: ShownVariant): SlideRenderState {
+function renderHeskPresentationSlide(
+  picture: Picture,
+  slide: HeskSlide,
+  file: HeskFile,
+  shown: ShownVariant,
+): SlideRenderState {
   const { ctrlGlobalTransitions: transitions, ctrlGlobalTextBuild } = getState()
   const { transition, textBuild } = pickVariantEntry(slide, picture.formatId)?.[1] ?? {}
   // What was made for another screen moves as the slide does.
@@ -126,7 +131,10 @@ async function makeState(picture: Picture, target: RenderTarget, notes: Notes): 
   const key = formatThemeKey(target.formatId, target.themeId)
   notes.renderFormatSources[key] = shown.source
   if (shown.template) notes.renderTemplateInfo[key] = shown.template
-  const made = { ...slideState(picture, slide, file, shown), ...(typeof buildStep === 'number' && { buildStep }) }
+  const made = {
+    ...renderHeskPresentationSlide(picture, slide, file, shown),
+    ...(typeof buildStep === 'number' && { buildStep }),
+  }
   // An output window knows no other slides.
   made.layers = [
     ...(await withShownSlides(made.layers, { projectPath: picture.projectPath ?? '', file, canvasSize: made })),

@@ -4,7 +4,7 @@ import { useEffect } from 'react'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { livePalette } from '../../../ui/theme/livePalette.ts'
 import { ClearLayerButtons, LiveStepControls } from '../screens/column/liveButtons.tsx'
-import { ConsoleColumns } from '../screens/ConsoleColumns.tsx'
+import { ClassicControlLayout } from '../screens/ClassicControlLayout.tsx'
 import { caption, centred } from '../screens/controls.tsx'
 import { ShowToolsPanel } from '../screens/tools/ShowToolsPanel.tsx'
 import { isBackendConnected, programNameOf } from '../tools/showTools.ts'
@@ -61,7 +61,7 @@ function Connected({ type }: { type: string }) {
   useEffect(() => followRemoteStatus(type), [type])
   useControlMirrorPublisher(type, presentation, deck)
   return (
-    <ConsoleColumns
+    <ClassicControlLayout
       left={<RemoteItems type={type} />}
       right={<ClassicRightPanel deck={isShown ? deck : otherOnAir} index={onAir?.index} />}
     >
@@ -69,7 +69,7 @@ function Connected({ type }: { type: string }) {
         {presentation && <ExternalSlideGrid {...{ type, presentation, deck, onAir }} />}
         {!presentation && <Box sx={{ ...centred, ...caption }}>Select a playlist item to view slides</Box>}
       </Box>
-    </ConsoleColumns>
+    </ClassicControlLayout>
   )
 }
 
@@ -93,11 +93,11 @@ export function MirroredConsole({ mirror }: { mirror: ControlMirror }) {
     </>
   )
   return (
-    <ConsoleColumns right={right}>
+    <ClassicControlLayout right={right}>
       <Box sx={{ flex: 1, minHeight: 0 }}>
         <ExternalSlideGrid {...shown} onAir={onAir} />
       </Box>
-    </ConsoleColumns>
+    </ClassicControlLayout>
   )
 }
 
@@ -108,7 +108,7 @@ export function ExternalConsole() {
   if (isConnected) return <Connected key={type} type={type} />
   const store = useEditorStore.getState()
   return (
-    <ConsoleColumns>
+    <ClassicControlLayout>
       <Box sx={{ ...centred, gap: 1 }}>
         {`${programNameOf(type)} is not connected.`}
         <Button
@@ -118,6 +118,6 @@ export function ExternalConsole() {
           Connect
         </Button>
       </Box>
-    </ConsoleColumns>
+    </ClassicControlLayout>
   )
 }

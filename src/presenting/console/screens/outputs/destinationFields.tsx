@@ -106,24 +106,28 @@ function DestinationFormatChip({ destination, isBrief = false }: ChipsProps) {
   )
 }
 
-export function DestinationChips({ destination, isBrief = false }: ChipsProps) {
+function DestinationThemeChip({ destination }: Props) {
   const isPaired = destination.kind === 'ov-device'
   const themeId = ownThemeOf(destination)
   const none = isPaired ? 'Session’s theme' : 'Follows the renderer'
   const setTheme = (to: string | null) =>
     (isPaired ? ovcSetDestinationScreenTheme : ovcSetDestinationStageTheme)(destination.id, to)
   return (
-    <Box sx={{ display: 'flex', gap: 0.75 }}>
-      {!isPaired && <DestinationFormatChip {...{ destination, isBrief }} />}
-      <ChoiceChip
-        name={`Theme of ${destination.label}`}
-        label={useThemeName(themeId) ?? 'No own theme'}
-        tip="Screen theme — re-pours every slide in this theme's style; slides with no layout in this theme keep their own design"
-        entries={() => themeEntries(themeId, none, setTheme)}
-      />
-    </Box>
+    <ChoiceChip
+      name={`Theme of ${destination.label}`}
+      label={useThemeName(themeId) ?? 'No own theme'}
+      tip="Screen theme — re-pours every slide in this theme's style; slides with no layout in this theme keep their own design"
+      entries={() => themeEntries(themeId, none, setTheme)}
+    />
   )
 }
+
+export const DestinationChips = ({ destination, isBrief = false }: ChipsProps) => (
+  <Box sx={{ display: 'flex', gap: 0.75 }}>
+    {destination.kind !== 'ov-device' && <DestinationFormatChip {...{ destination, isBrief }} />}
+    <DestinationThemeChip destination={destination} />
+  </Box>
+)
 
 /** A stage screen shows less until somebody asks for more. */
 const stageNotes: Partial<Record<keyof ContentFlags, { unset: string; off?: string }>> = {

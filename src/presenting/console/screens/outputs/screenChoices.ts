@@ -82,10 +82,16 @@ async function openThemeTemplateInDesigner(themeId: string, templateSlideId: str
   await getState().setActiveSlide(templateSlideId)
 }
 
-function editTemplateEntry({ formatKey, stageThemeId }: RendererRow): Entry {
+function resolveThemeTemplateTarget({ formatKey, stageThemeId }: RendererRow) {
   const template = getState().ovcRenderTemplateInfo[formatThemeKey(formatKey, stageThemeId)]
   const theme = getState().getThemeById(template?.themeId ?? null)
-  if (!template || !theme) return false
+  return template && theme ? { template, theme } : null
+}
+
+function editTemplateEntry(row: RendererRow): Entry {
+  const target = resolveThemeTemplateTarget(row)
+  if (!target) return false
+  const { template, theme } = target
   return {
     label: `Edit template — ${theme.name} · ${template.templateName}`,
     testId: 'screen-tile-edit-applied-template',
