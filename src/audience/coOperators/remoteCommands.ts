@@ -76,8 +76,7 @@ async function ensureDeckOpenOnHost(
   const deck = name ? `"${name}"` : 'That presentation'
   const isLoaded = () => getState().ovcActivePresentationFile?.id === fileId
   const row = runsheetRowFor(fileId, itemId)
-  if (!mayOpenDecks && !isLoaded())
-    throw new Error(name ? `"${name}" isn't open here.` : "That presentation isn't open here.")
+  if (!mayOpenDecks && !isLoaded()) throw new Error(`${deck} isn't open here.`)
   if (mayOpenDecks && row && (row.itemId === itemId || !isLoaded())) {
     ovcSetSelectedItemId(row.itemId)
     await deckLoaded()

@@ -2,11 +2,8 @@ import type { ScreenSetStatus } from '../../hooks/editorStore/audienceRecords.ts
 import type { OutputDestination } from '../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
-import type { Size } from '../../layers/mask.ts'
-import type { SlideRenderState } from '../../layers/renderState.ts'
 import { visitMediaSpots } from '../../model/mediaSpots.ts'
 import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
-import type { HeskFile } from '../../model/records.ts'
 import {
   buildClearedDeck,
   buildRenderPlan,
@@ -56,43 +53,9 @@ class ScreenSetTooLargeError extends Error {
   }
 }
 
-interface ScreenSetPlace {
-  slideId: string
-  formatId: string
-  canvasSize: Size
-  buildStep: SlideRenderState['buildStep']
-}
-/** A presentation's one slide with its media and fonts on the web. */
-async function buildScreenSet(
-  presentation: HeskFile,
-  { slideId, formatId, canvasSize, buildStep }: ScreenSetPlace,
-  projectPath: string | null,
-) {
-  const screenFormatIds = [formatId]
-  const raw = composeLiveSnapshot({
-    activePresentation: presentation,
-    phoneFormatId: '',
-    runtimeScreenFormatIds: screenFormatIds,
-    values: {},
-    scope: liveValues.scope(),
-  })
-  const { snapshot, substitutedFonts } = await resolveMedia(raw, projectPath, { screenFormatIds })
-  const { slides, fonts } = withoutLocalAddresses(snapshot)
-  const variants = Object.fromEntries(
-    Object.entries(slides[0]!.variants).map(([key, variant]) => [key, { ...variant, canvasSize }]),
-  )
-  const assets = pictureAddresses(variants)
-  const body = { slideId, formats: screenFormatIds, variants, assets, fonts, buildStep }
-  if (jsonBytes(body) > SCREEN_SET_MAX_BYTES) throw new ScreenSetTooLargeError(jsonBytes(body))
-  return { body, substitutedFonts }
-}
-
-const screenSetTarget = (screen: OutputDestination, plan: RenderPlan) =>
-  plan.formatByDest.get(screen.id) ?? renderTargetOf(screen)
-
-/** One slide as this very screen is to show it. Null when it has no picture for it. */
+/** One slide as this very screen is to show it, with its media and fonts on the web. Null when it has no picture for it. */
 async function buildDeviceScreenSet(screen: OutputDestination, plan: RenderPlan) {
-  const target = screenSetTarget(screen, plan)
+  const target = plan.formatByDest.get(screen.id) ?? renderTargetOf(screen)
   const state = await plan.renderStateFor(target)
   if (!state) return null
   const { formatId, themeId } = target
@@ -103,11 +66,22 @@ async function buildDeviceScreenSet(screen: OutputDestination, plan: RenderPlan)
   if (state.backgroundEnabled && state.backgroundColor)
     pickVariantEntry(slide)![1].backgroundColor = state.backgroundColor
   const presentation = { ...file, availableFormats: target.format ? [{ ...target.format, ...canvasSize }] : [] }
-  const { body, substitutedFonts } = await buildScreenSet(
-    presentation,
-    { slideId, formatId, canvasSize, buildStep: state.buildStep },
-    plan.picture.projectPath,
+  const screenFormatIds = [formatId]
+  const raw = composeLiveSnapshot({
+    activePresentation: presentation,
+    phoneFormatId: '',
+    runtimeScreenFormatIds: screenFormatIds,
+    values: {},
+    scope: liveValues.scope(),
+  })
+  const { snapshot, substitutedFonts } = await resolveMedia(raw, plan.picture.projectPath, { screenFormatIds })
+  const { slides, fonts } = withoutLocalAddresses(snapshot)
+  const variants = Object.fromEntries(
+    Object.entries(slides[0]!.variants).map(([key, variant]) => [key, { ...variant, canvasSize }]),
   )
+  const assets = pictureAddresses(variants)
+  const body = { slideId, formats: screenFormatIds, variants, assets, fonts, buildStep: state.buildStep }
+  if (jsonBytes(body) > SCREEN_SET_MAX_BYTES) throw new ScreenSetTooLargeError(jsonBytes(body))
   return { body, status: { ok: true, themeId, formatId, slideId, substitutedFonts } }
 }
 
@@ -125,7 +99,7 @@ function noteStatus(id: string, status: ScreenSetStatus | null): void {
 
 /** Most screens play the session's own slides. One with a look, a format or a scene of its own needs a set, and so does a held one. */
 function needsOwnSet(screen: OutputDestination, plan: RenderPlan): boolean {
-  const { hasScreenTheme, formatId } = screenSetTarget(screen, plan)
+  const { hasScreenTheme, formatId } = plan.formatByDest.get(screen.id) ?? renderTargetOf(screen)
   return (
     hasScreenTheme ||
     formatId !== DEFAULT_SCREEN_FORMAT_ID ||

@@ -125,7 +125,7 @@ export const pushBuild = (built: Built, { isForced = false } = {}): Promise<void
   })
 
 const sendAdvance = () =>
-  inTurn('[886] could not advance the Orvane session bands', async (access) => {
+  inTurn('[ov] the new slide was not told:', async (access) => {
     const { cue, pushed } = records
     const advance = cue && pushed && pointersOf(pushed.built)
     if (!advance) return false
