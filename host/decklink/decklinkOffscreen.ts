@@ -40,7 +40,7 @@ const closeQuietly = async (card: DecklinkBridge, id: number) => {
 
 /** Hands every paint of a window to one connector of a card. */
 export class DecklinkSender {
-  readonly fps: number
+  readonly modeFrameRate: number
   readonly sendAudio: SendAudio | undefined
   private readonly lag = acquireMainLoopLag()
   private readonly stalls = acquireMainStallRecorder()
@@ -67,7 +67,7 @@ export class DecklinkSender {
   ) {
     const { card, audio, onFrameTick } = setup
     const { id } = output
-    this.fps = output.timeScale / output.frameDuration
+    this.modeFrameRate = output.timeScale / output.frameDuration
     this.sendAudio = audio ? enableDecklinkAudio(card, id) : undefined
     this.zeroCopy = card.scheduleFrameFromIOSurface !== undefined && card.setFrameDone !== undefined
     if (this.zeroCopy) card.setFrameDone!(id, (token) => this.releaseHold(token))
@@ -82,7 +82,7 @@ export class DecklinkSender {
     return this.zeroCopy ? 'zero-copy' : 'cpu'
   }
   osrFrameRate = (): number => this.window.osrFrameRate()
-  genlockOverride = (): boolean => this.osrFrameRate() > Math.round(this.fps)
+  genlockOverride = (): boolean => this.osrFrameRate() > Math.round(this.modeFrameRate)
   timeline = (): SenderTimeline => ({
     paints: [...this.paints],
     native: orElse(() => this.setup.card.getFrameTimeline?.(this.output.id) ?? null, null),

@@ -10,12 +10,10 @@ import { osrCommitMode } from '../orvane/windowCapture.ts'
 import type { Win } from '../shell/shell.ts'
 import type { DecklinkBridge } from './decklinkAddon.ts'
 import { attachDecklinkSender, type DecklinkSender } from './decklinkOffscreen.ts'
-import { buildDecklinkDiagnostics } from './timeline/decklinkTimeline.ts'
+import { buildDecklinkDiagnostics, type DecklinkTimelineReport } from './timeline/decklinkTimeline.ts'
 import { extendTickReport, type TickDiagnosticsReport } from './timeline/records.ts'
 
 const api = desktopApi.orvanePopout
-const inactiveHint =
-  'this connector may be inactive in the DeckLink profile; change it in Blackmagic Desktop Video Setup'
 
 async function listDevices(loadDecklink: () => Promise<DecklinkBridge>): Promise<DecklinkDevice[]> {
   try {
@@ -70,7 +68,7 @@ export function registerDecklinkOutputs(
     return { window: sender.window, sendAudio: sender.sendAudio, close }
   }
 
-  function reportTimeline(destinationId: string) {
+  function reportTimeline(destinationId: string): DecklinkTimelineReport | null {
     const { sender, opts, zeroCopy = null } = running.get(destinationId) ?? {}
     if (!sender || !opts) return null
     const { win } = sender.window
@@ -82,7 +80,7 @@ export function registerDecklinkOutputs(
       transport: sender.transport,
       armedOutputs: sinks.boundIds(),
       osrFrameRate: sender.osrFrameRate(),
-      osrModeFrameRate: sender.fps,
+      osrModeFrameRate: sender.modeFrameRate,
       osrCommitMode: osrCommitMode(),
       genlockOverride: sender.genlockOverride(),
       rendererBackend: tick?.rendererBackend ?? null,
@@ -95,7 +93,10 @@ export function registerDecklinkOutputs(
     sinks
       .start(id, opts, (ground) => attach(id, opts, ground))
       .catch((error: Error) => {
-        throw /EnableVideoOutput/i.test(error.message) ? new Error(`${error.message} — ${inactiveHint}`) : error
+        if (!/EnableVideoOutput/i.test(error.message)) throw error
+        throw new Error(
+          `${error.message} — this connector may be inactive in the DeckLink profile; change it in Blackmagic Desktop Video Setup`,
+        )
       }),
   )
   router.handle(api.stopDecklink, (_from, id) => sinks.stop(id))

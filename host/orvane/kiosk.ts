@@ -126,12 +126,15 @@ export function createKiosk(host: Pick<Host, 'shell' | 'mainWindow'>, closeAllOu
 
   const quietly = (work: Promise<void>) =>
     void work.catch((error: unknown) => console.error('[kiosk] The window could not be placed:', error))
-  shell.on('displays', (displays) => {
-    for (const binding of Array.from(kioskWindows.values())) {
-      const isThere = displays.some(({ id }) => String(id) === binding.plan.displayId)
-      quietly(isThere ? reapplyKioskBounds(binding) : demoteKioskToWindow(binding))
-    }
-  })
+  function installKioskDisplayWatcher(): void {
+    shell.on('displays', (displays) => {
+      for (const binding of Array.from(kioskWindows.values())) {
+        const isThere = displays.some(({ id }) => String(id) === binding.plan.displayId)
+        quietly(isThere ? reapplyKioskBounds(binding) : demoteKioskToWindow(binding))
+      }
+    })
+  }
+  installKioskDisplayWatcher()
 
   return {
     isKiosk: (destinationId: string): boolean => kioskWindows.has(destinationId),

@@ -1,5 +1,4 @@
 import type { Host } from '../host.ts'
-import type { Win } from '../shell/shell.ts'
 import { createMosaicPools } from './mosaicWindows.ts'
 import { osrAcquire, type OsrDeps, type OsrOutputIdentity, type RenderWindowAcquirer } from './osrAcquire.ts'
 import type { SurfaceReader } from './windowCapture.ts'
@@ -14,14 +13,17 @@ export function createOffscreenWindows(
 ) {
   const createOsrWindow = () =>
     shell.open({ url: 'about:blank', title: 'Orvane Output (off-screen)', offscreen: true, bounds: hiddenSize })
-  const depsFor = (route: string): OsrDeps => ({
+  const loadOutputWindow: OsrDeps['loadWindow'] = (win, params) =>
+    win.load(pageAddress(`orvane-popout?${new URLSearchParams(params)}`))
+  const loadMosaicWindow: OsrDeps['loadWindow'] = (win, params) =>
+    win.load(pageAddress(`orvane-mosaic?${new URLSearchParams(params)}`))
+  const depsFor = (loadWindow: OsrDeps['loadWindow']): OsrDeps => ({
     createWindow: createOsrWindow,
-    loadWindow: (win: Win, params: Record<string, string>) =>
-      win.load(pageAddress(`${route}?${new URLSearchParams(params)}`)),
+    loadWindow,
     resolveSurfaceReader,
   })
   const usesMosaics = process.env.ORVANE_DISABLE_MOSAIC !== '1'
-  const mosaicAcquire = createMosaicPools(depsFor('orvane-mosaic'))
+  const mosaicAcquire = createMosaicPools(depsFor(loadMosaicWindow))
   const sharedTextureCapture = (requested = false): boolean =>
     shell.hasSharedSurfaces && (requested || process.env.ORVANE_SHARED_TEXTURE === '1')
 
@@ -32,7 +34,7 @@ export function createOffscreenWindows(
         ...asked,
         sharedTexture: asked.sharedTexture !== false && sharedTextureCapture(asked.sharedTexture),
       }
-      return usesMosaics ? mosaicAcquire(identity) : osrAcquire(identity, depsFor('orvane-popout'))
+      return usesMosaics ? mosaicAcquire(identity) : osrAcquire(identity, depsFor(loadOutputWindow))
     },
   }
 }

@@ -35,7 +35,7 @@ interface GenlockState {
 let hasWarnedOfSurfaces = false
 let hasWarnedOfFormat = false
 function warnOfSurfaces(text: string): void {
-  if (!hasWarnedOfSurfaces) console.warn(`[renderWindow] ${text}`)
+  if (!hasWarnedOfSurfaces) console.warn(text)
   hasWarnedOfSurfaces = true
 }
 
@@ -91,7 +91,7 @@ export class WindowCapture {
   private onTexturePaint({ width, height }: Paint, texture: SharedTexture): void {
     if (!texture.handle) {
       warnOfSurfaces(
-        'shared-texture paint carries no IOSurface handle — this platform cannot do zero-copy capture; turn off "Zero-copy capture" on the output',
+        '[renderWindow] shared-texture paint carries no IOSurface handle — this platform cannot do zero-copy capture; turn off "Zero-copy capture" on the output',
       )
       return texture.release()
     }
@@ -127,7 +127,7 @@ export class WindowCapture {
     if (this.surfaceScratch.length !== width * height * 4) this.surfaceScratch = new Uint8Array(width * height * 4)
     const read = this.options.resolveSurfaceReader?.()
     if (read) read(handle, this.surfaceScratch, firstRow, height, width * 4)
-    else warnOfSurfaces('native ioSurfaceRead unavailable — shared-texture frames degrade to black')
+    else warnOfSurfaces('[renderWindow] native ioSurfaceRead unavailable — shared-texture frames degrade to black')
     return this.surfaceScratch
   }
 

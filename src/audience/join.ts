@@ -49,7 +49,7 @@ import {
   clearSessionContent,
   ovRepublishIfContentChanged,
   ovRoomReadyFor,
-  tellOverlay,
+  ovSetOverlay,
 } from './session/broadcast.ts'
 import { ovSignOut, rememberSession } from './session/lifecycle.ts'
 import { ovRetryMediaUpload, redeliverLiveMedia } from './session/liveMedia.ts'
@@ -87,7 +87,7 @@ const audience: Partial<typeof consolePorts.audience> = {
     if (kind === 'all') triviaRunner.reset()
     return clearSessionContent(kind)
   },
-  overlay: tellOverlay,
+  overlay: ovSetOverlay,
   pictureChanged: pushCurrentScreenSets,
   backgroundPlayback: ovReportBackgroundPlayback,
   contentChanged: ovRepublishIfContentChanged,

@@ -5,7 +5,9 @@ import { projectStarted } from '../projects/projectStart.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { usePlaylistDialog } from './playlistDialogs.ts'
 
-const Panel = lazy(async () => ({ default: (await import('./running/RunningPanel.tsx')).RunningPanel }))
+const Panel = lazy(async () => ({
+  default: (await import('./running/HeskPlaylistControlPanel.tsx')).HeskPlaylistControlPanel,
+}))
 const Overlay = lazy(async () => ({ default: (await import('./overlay/PlaylistOverlay.tsx')).PlaylistOverlay }))
 const OpenDialog = lazy(async () => ({ default: (await import('./OpenPlaylistDialog.tsx')).OpenPlaylistDialog }))
 const MissingSongs = lazy(async () => ({

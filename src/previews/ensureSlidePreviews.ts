@@ -70,7 +70,7 @@ function describe(slide: HeskSlide, { request, formatId }: Run): Wanted | null {
   const isOverridden = shown.themeId !== resolveThemeForContent(own).themeId
   const { variant } = found
   const defaultSize = presentation.defaultSize ?? DEFAULT_CANVAS_SIZE
-  const theme = previewPorts.themeFingerprint(presentation.themeId, slide)
+  const theme = previewPorts.activeThemeFingerprint(presentation.themeId, slide)
   const { presentationBackgroundEnabled } = backgroundOf(request)
   return {
     slide,

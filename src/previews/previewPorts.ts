@@ -75,7 +75,7 @@ export const previewPorts = {
   /** The slide in the editor; null when its file is not open. */
   findSlide: (_fileId: string, _slideId: string): SlideSource | null => null,
   /** Changes with everything that a theme lends to the slide. */
-  themeFingerprint: (fileThemeId: string | undefined, slide: Pick<StoreSlide, 'themeRef'>): string =>
+  activeThemeFingerprint: (fileThemeId: string | undefined, slide: Pick<StoreSlide, 'themeRef'>): string =>
     resolveThemeForContent({ slide, file: { themeId: fileThemeId } }).themeId ?? '',
   /** What references of the layers are looked up in. */
   buildResolverContextFromStore: (): ResolverContext => ({}),

@@ -63,7 +63,7 @@ export const livePreviewStampForVariant = (
 /** For a slide as the editor holds it, under its own theme, and with the slides that it shows. */
 export function stampOfSlide(source: SlideSource, variant: PicturedVariant, within: readonly string[] = []): string {
   const own = livePreviewStampFor(variant, {
-    themeFingerprint: previewPorts.themeFingerprint(source.fileThemeId, source.slide),
+    themeFingerprint: previewPorts.activeThemeFingerprint(source.fileThemeId, source.slide),
     presentationBackgroundEnabled: source.presentationBackgroundEnabled,
   })
   const around = [...within, source.slide.id]

@@ -101,3 +101,4 @@ export const buildDecklinkDiagnostics = (input: TimelineInput, capturedAt = new 
   tick: input.tick,
   mainStalls: input.mainStalls,
 })
+export type DecklinkTimelineReport = ReturnType<typeof buildDecklinkDiagnostics>

@@ -177,7 +177,7 @@ function CoOperating({ coOp }: { coOp: CoOpState }) {
   )
 }
 
-function RemoteAttribution() {
+function CollabAttributionBanner() {
   const { last } = useRemoteAttribution()
   const now = useTick(last ? 1000 : null)
   const isOver = last !== null && now - last.ts > ATTRIBUTION_SHOWN_MS
@@ -206,7 +206,7 @@ export function CoOpBar() {
   return (
     <>
       {isLive ? coOp && <CoOperating coOp={coOp} /> : <JoinOffer />}
-      <RemoteAttribution />
+      <CollabAttributionBanner />
     </>
   )
 }

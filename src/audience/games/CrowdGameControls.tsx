@@ -11,7 +11,7 @@ import type { GameVideo } from '../../../bridge/areas/liveInputs.ts'
 import { findCrowdGame, type CrowdGame } from '../../content/games/catalogue.ts'
 import { normalizeGameSettings } from '../../content/games/gameSettings.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { thisComputer } from '../../services/app/thisComputer.ts'
+import { forThisComputer } from '../../services/app/thisComputer.ts'
 import {
   caption,
   IconAction,
@@ -55,11 +55,12 @@ type HostApi = NonNullable<typeof globalThis.desktopAPI>['crowdGame']
 
 function GameOptions({ api }: { api: HostApi }) {
   const isVisible = useCrowdGame((state) => state.cgWindowVisible)
-  const [video, setVideo] = useState<GameVideo | null>(null)
+  const [cgVideo, setVideo] = useState<GameVideo | null>(null)
   useEffect(() => {
     api.getVideo().then(setVideo, () => {})
     return api.onVideo(setVideo)
   }, [api])
+  const cgSetVideoMode = (mode: string) => api.setVideo(mode).then(setVideo)
   const [openMenu, menu] = useChoiceMenu(() => [
     {
       label: 'Show game window',
@@ -67,14 +68,14 @@ function GameOptions({ api }: { api: HostApi }) {
       isOn: isVisible,
       act: () => cgSetWindowVisible(!isVisible),
     },
-    ...(video ? ['1080p', '720p'] : []).map((mode) => ({
+    ...(cgVideo ? ['1080p', '720p'] : []).map((mode) => ({
       label: `Game video: ${mode}`,
       testId: `crowd-game-video-${mode}`,
-      isOn: mode === video?.mode,
-      act: () => api.setVideo(mode).then(setVideo),
+      isOn: mode === cgVideo?.mode,
+      act: () => cgSetVideoMode(mode),
     })),
-    video?.lowered === true && {
-      label: `Lowered: ${thisComputer()} dropped frames at 1080p`,
+    cgVideo?.lowered === true && {
+      label: forThisComputer('Lowered: this Mac dropped frames at 1080p'),
       testId: 'crowd-game-video-lowered',
       isDisabled: true,
     },

@@ -1,5 +1,6 @@
 import { paintFill, platePart, wordsPart, type WordsSpec } from '../../content/components/parts.ts'
 import { createFill } from '../../fills/createFill.ts'
+import type { Fill } from '../../fills/fill.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { HeskSlide } from '../../model/records.ts'
@@ -33,11 +34,16 @@ function words(
 const numbered = (name: string, layers: Layer[]): Layer[] =>
   layers.map((layer, zIndex) => ({ ...layer, id: `ov-${name}-${zIndex}`, zIndex }))
 
+/** The session's code, as soon as there is one. */
+function joinQrFill(): Fill {
+  const image = { src: '', fit: 'contain', assetRef: { binding: { providerId: 'orvane', variableId: 'session.qr' } } }
+  return createFill('image', { image })
+}
+
 export function buildJoinQrCardLayers({ width, height }: Size): Layer[] {
   const [wide, tall] = [width * card.widthRatio, height * card.heightRatio]
   const [left, top, padding] = [0.95 * width - wide, (height - tall) / 2, wide * card.paddingRatio]
   const [x, side] = [left + padding, wide - 2 * padding]
-  const image = { src: '', fit: 'contain', assetRef: { binding: { providerId: 'orvane', variableId: 'session.qr' } } }
   const line = { x, width: side, align: 'center', lineHeight: 1.2 }
   return numbered('join', [
     {
@@ -49,11 +55,7 @@ export function buildJoinQrCardLayers({ width, height }: Size): Layer[] {
       role: 'scrim',
     },
     {
-      ...platePart(
-        { name: 'Join QR', x, y: top + padding, width: side, height: side },
-        [createFill('image', { image })],
-        0,
-      ),
+      ...platePart({ name: 'Join QR', x, y: top + padding, width: side, height: side }, [joinQrFill()], 0),
       role: 'qr',
     },
     words(
@@ -137,32 +139,32 @@ export function buildQuestionOverlayLayers({ width, height }: Size): Layer[] {
   ])
 }
 
+const countdownRow = ({ width, height }: Size, y: number, tall: number) => ({
+  x: 0,
+  y: Math.round(y * height),
+  width,
+  height: Math.round(tall * height),
+  align: 'center',
+})
+function buildCountdownLabelLayer(size: Size): Layer {
+  const row = countdownRow(size, 0.28, 0.12)
+  return words(
+    { name: 'Countdown Label', content: 'Get ready…', ...row, fontSize: 0.5 * row.height, lineHeight: 1.1 },
+    { fontWeight: 700 },
+  )
+}
+function buildCountdownNumberLayer(size: Size, seconds: number): Layer {
+  const row = countdownRow(size, 0.42, 0.34)
+  const content = String(Math.max(0, Math.round(seconds)))
+  return words(
+    { name: 'Countdown Number', content, ...row, fontSize: 0.85 * row.height, lineHeight: 1 },
+    { fontWeight: 800 },
+  )
+}
+
 /** What phones show before a game's first question. */
 export function buildCountdownCard(formatId: string, seconds: number): HeskSlide {
   const size = canvasOf({ formats: [] }, formatId)
-  const row = (y: number, tall: number) => ({
-    x: 0,
-    y: Math.round(y * size.height),
-    width: size.width,
-    height: Math.round(tall * size.height),
-    align: 'center',
-  })
-  const [label, number] = [row(0.28, 0.12), row(0.42, 0.34)]
-  const layers = numbered('countdown', [
-    words(
-      { name: 'Countdown Label', content: 'Get ready…', ...label, fontSize: 0.5 * label.height, lineHeight: 1.1 },
-      { fontWeight: 700 },
-    ),
-    words(
-      {
-        name: 'Countdown Number',
-        content: String(Math.max(0, Math.round(seconds))),
-        ...number,
-        fontSize: 0.85 * number.height,
-        lineHeight: 1,
-      },
-      { fontWeight: 800 },
-    ),
-  ])
+  const layers = numbered('countdown', [buildCountdownLabelLayer(size), buildCountdownNumberLayer(size, seconds)])
   return { ...buildClearedDeck(formatId, size, layers).slide, id: 'trivia-countdown', name: 'Trivia Countdown' }
 }

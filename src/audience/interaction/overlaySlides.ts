@@ -13,7 +13,7 @@ import {
   ovcOverlayVisibilityFromSession,
   REACTION_OVERLAY_ID,
   repostToDestination,
-  themeOfRequest,
+  themeIdFor,
   type OverlayEntry,
 } from '../../presenting/console/forAudience/index.ts'
 import { ovcToggleOverlay } from '../../presenting/console/index.ts'
@@ -44,9 +44,9 @@ const forTheRoom = [
 /** Who holds a phone has joined, and has the chat in hand. */
 export const roomOnlyOverlayIds: ReadonlySet<string> = new Set(forTheRoom.map(({ slide }) => slide.id))
 
-let entries = [...forTheRoom, question]
+let ovcThemeOverlaySlides = [...forTheRoom, question]
 /** They have nothing to show without a session. */
-export const listSessionOverlays = (): OverlayEntry[] => (isSessionLive() ? entries : [])
+export const listSessionOverlays = (): OverlayEntry[] => (isSessionLive() ? ovcThemeOverlaySlides : [])
 
 /** A theme's band also serves polls; a question of the audience has no answers to choose from. */
 function withoutOptions(slide: HeskSlide): HeskSlide {
@@ -90,16 +90,16 @@ export async function ovcResolveThemeOverlaySlides(): Promise<void> {
   const state = getState()
   const file = state.ovcActivePresentationFile ?? buildClearedDeck('hd', DEFAULT_CANVAS_SIZE, []).file
   const target = { formatId: 'hd', format: null, themeId: null, hasScreenTheme: false }
-  const { themeId } = themeOfRequest({ slide: question.slide, file, target, themes: playlistThemeContext(state) })
+  const themeId = themeIdFor({ slide: question.slide, file, target, themes: playlistThemeContext(state) })
   const resolved = await materializeThemeOverlaySlides(themeId, file)
-  if (own === newestResolution) entries = resolved
+  if (own === newestResolution) ovcThemeOverlaySlides = resolved
 }
 
 export const toggleJoinCard = (): void => void ovcToggleOverlay(JOIN_QR_OVERLAY_SYNTHETIC_ID)
 /** A session begins with its code on the screens. */
 export const showJoinCard = (): void => (isOverlayOn(JOIN_QR_OVERLAY_SYNTHETIC_ID) ? undefined : toggleJoinCard())
 export function hideSessionOverlays(): void {
-  for (const { slide } of entries) void ovcOverlayVisibilityFromSession(slide.id, false)
+  for (const { slide } of ovcThemeOverlaySlides) void ovcOverlayVisibilityFromSession(slide.id, false)
 }
 
 /** The join code over the whole of the room's screens. */

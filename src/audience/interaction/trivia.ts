@@ -27,6 +27,7 @@ const questionAt = ({ file }: Pick<LiveSlide, 'file'>, slideId: string | undefin
     file.slides.find(({ id }) => id === slideId),
     file,
   )
+const postTriviaCountdownCard = (seconds: number) => postCard(buildCountdownCard(getState().ovPhoneFormatId, seconds))
 const mayPlay = () => isSessionLive() && !isViewer() && getState().ovBroadcasting
 
 let turn: Promise<unknown> = Promise.resolve()
@@ -188,8 +189,7 @@ export const triviaRunner: TriviaGameRunner = new TriviaGameRunner({
       ovTriviaGamePaused: isPaused,
     })
     // The first question takes the card away by itself.
-    if (phase !== 'live')
-      void postCard(phase === 'countdown' ? buildCountdownCard(getState().ovPhoneFormatId, countdownSecondsLeft) : null)
+    if (phase !== 'live') void (phase === 'countdown' ? postTriviaCountdownCard(countdownSecondsLeft) : postCard(null))
   },
 })
 

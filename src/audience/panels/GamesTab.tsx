@@ -44,7 +44,8 @@ function TriviaGameControls() {
   const secondsLeft = useEditorStore((state) => state.ovTriviaGameCountdownSecondsLeft)
   const isPaused = useEditorStore((state) => state.ovTriviaGamePaused)
   const isCounting = phase === 'countdown'
-  const pauseLabel = `${isPaused ? 'Resume' : 'Pause'}${isCounting ? '' : ' auto-advance'}`
+  const advanceLabel = isPaused ? 'Resume auto-advance' : 'Pause auto-advance'
+  const countdownLabel = isPaused ? 'Resume' : 'Pause'
   return (
     <Box
       data-testid="trivia-game-controls"
@@ -66,7 +67,7 @@ function TriviaGameControls() {
         <>
           <IconAction
             data-testid="trivia-game-pause"
-            label={pauseLabel}
+            label={isCounting ? countdownLabel : advanceLabel}
             Icon={isPaused ? PlayArrow : Pause}
             onClick={isPaused ? trivia.ovResumeTriviaGame : trivia.ovPauseTriviaGame}
           />

@@ -13,7 +13,7 @@ import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { SelectField, type SelectOption } from '../../ui/fields/SelectField.tsx'
 import { inRow, Quiet, stacked, useReading } from '../panels/parts.tsx'
 import { ovRefreshDevices } from './pairedScreens.ts'
-import { lookupPublishedId } from './publishedContentStore.ts'
+import { findPublishedId } from './publishedContentStore.ts'
 import { ovcDismissContentSend, ovcSendContentToScreen, planSend } from './publishContent.ts'
 
 export const sendLabel = (isUpdate: boolean): string => (isUpdate ? 'Update screen' : 'Send to screen')
@@ -93,7 +93,7 @@ export function SendToScreenDialog({
   const { value: publishedId } = useReading(
     useCallback(async () => {
       const [first] = pick && !isRunning ? (await planSend(pick)).refs : []
-      return first && lookupPublishedId(first)
+      return first && findPublishedId(first)
     }, [pick, isRunning]),
   )
   useEffect(() => {

@@ -41,6 +41,11 @@ export async function ovRefreshDevices(): Promise<void> {
   }
 }
 
+function ovRuntimeScreensChanged(): void {
+  void ovRepublishIfContentChanged()
+  pushCurrentScreenSets()
+}
+
 /** Answers what the destination keeps while it is on. */
 export async function armAudienceDestination(destination: OutputDestination): Promise<Record<string, unknown> | void> {
   const isBroadcast = destination.kind === 'broadcast'
@@ -56,10 +61,7 @@ export async function armAudienceDestination(destination: OutputDestination): Pr
   await assignSessionToDevice(serviceAccess(), deviceIdOf(destination), { sessionId, title })
   void syncActiveOrgIdentity()
   // Once it counts as on, the snapshot needs its format.
-  setTimeout(() => {
-    void ovRepublishIfContentChanged()
-    pushCurrentScreenSets()
-  })
+  setTimeout(ovRuntimeScreensChanged)
   return { assignedSessionId: sessionId, assignedAt: Date.now() }
 }
 

@@ -12,7 +12,7 @@ import { readHostRecord } from '../../services/projectFolder/project/workspaceFo
 import { ovEnsureToken, serviceAccess } from '../session/access.ts'
 import { buildDeckSnapshot, readDeck, type Deck } from '../session/decks.ts'
 import { resolveMedia } from '../session/media.ts'
-import { lookupPublishedId, rememberPublishedId } from './publishedContentStore.ts'
+import { findPublishedId, rememberPublishedId } from './publishedContentStore.ts'
 import { deviceIdOf } from './screenSet.ts'
 
 const { getState, setState } = useEditorStore
@@ -92,7 +92,7 @@ async function publishHeskFile(ref: FilePointer, deck: Deck, report: Report) {
     name,
     kind: 'playlist' as const,
   }
-  const id = (await lookupPublishedId(ref)) ?? undefined
+  const id = (await findPublishedId(ref)) ?? undefined
   report({ step: 'publishing', message: `${id ? 'Updating' : 'Publishing'} “${name}”…` })
   const { presentation } = await publishPresentation(serviceAccess(), { ...body, id })
     // The service no longer knows it, or it is another account's.

@@ -28,7 +28,7 @@ const findEntry = (entries: PublishedEntry[], { fileId, projectId }: FilePointer
   entries.find((one) => one.fileId === fileId && one.projectId === projectId) ??
   entries.find((one) => one.fileId === fileId && !one.projectId)
 
-export const lookupPublishedId = async (file: FilePointer): Promise<string | null> =>
+export const findPublishedId = async (file: FilePointer): Promise<string | null> =>
   findEntry([...unsaved, ...(await registry.load()).published], file)?.presentationId ?? null
 
 export async function rememberPublishedId(

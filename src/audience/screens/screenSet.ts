@@ -112,6 +112,15 @@ function needsOwnSet(screen: OutputDestination, plan: RenderPlan): boolean {
   )
 }
 
+const prePoured = new Map<string, string>()
+/** The next slide's pictures are then on the web before its press. */
+function prePourNextScreenSet(screen: OutputDestination, { picture }: RenderPlan, slideId: string): void {
+  const [slide, ...following] = picture.following ?? []
+  if (slide && slideId !== prePoured.get(screen.id))
+    void buildDeviceScreenSet(screen, buildRenderPlan({ ...picture, slide, following })).catch(() => {})
+  prePoured.set(screen.id, slideId)
+}
+
 async function pushScreenSetToDevice(screen: OutputDestination, isOvertaken: () => boolean): Promise<void> {
   const [{ id }, deviceId, plan] = [screen, deviceIdOf(screen), planForDestination(screen)]
   if (id in getState().ovcHeldDestinationIds && sent.get(id)) return
@@ -127,16 +136,10 @@ async function pushScreenSetToDevice(screen: OutputDestination, isOvertaken: () 
     await setDeviceScreenSet(serviceAccess(), deviceId, { ...built.body, version: Date.now() })
   sent.set(id, fingerprint)
   noteStatus(id, built.status)
-  const { picture } = plan
-  const [slide, ...following] = picture.following ?? []
-  // Its pictures are then on the web before its press.
-  if (slide && built.body.slideId !== prePoured.get(id))
-    void buildDeviceScreenSet(screen, buildRenderPlan({ ...picture, slide, following })).catch(() => {})
-  prePoured.set(id, built.body.slideId)
+  prePourNextScreenSet(screen, plan, built.body.slideId)
 }
-const prePoured = new Map<string, string>()
 
-async function keepInStep(id: string): Promise<void> {
+async function pushCurrentScreenSetToDevice(id: string): Promise<void> {
   const running = underWay.get(id)
   if (running) return void (running.isOvertaken = true)
   const own = { isOvertaken: true }
@@ -146,7 +149,7 @@ async function keepInStep(id: string): Promise<void> {
     const screen = listArmedScreens().find((one) => one.id === id)
     if (!screen || !isSessionLive()) break
     await pushScreenSetToDevice(screen, () => own.isOvertaken).catch((error: unknown) => {
-      logFailure(`[ov] screen theme not sent to ${screen.label}`)(error)
+      logFailure(`[748] screen theme not sent to ${screen.label}`)(error)
       const { themeId, formatId } = renderTargetOf(screen)
       noteStatus(id, { ok: false, error: errorText(error), themeId, formatId, slideId: '', substitutedFonts: [] })
     })
@@ -157,7 +160,7 @@ async function keepInStep(id: string): Promise<void> {
 /** After whatever may change what a paired screen shows. A set that is the same is not sent again. */
 export function pushCurrentScreenSets(): void {
   if (isSessionLive() && getState().ovBroadcasting && !isViewer())
-    for (const { id } of listArmedScreens()) void keepInStep(id)
+    for (const { id } of listArmedScreens()) void pushCurrentScreenSetToDevice(id)
 }
 export function retryScreenSets(): void {
   if (Object.values(getState().ovScreenSets).some(({ ok }) => !ok)) pushCurrentScreenSets()
@@ -166,7 +169,7 @@ export function retryScreenSets(): void {
 /** What the service has for a screen beside the session's slides; null when it has nothing, or can't be asked. */
 export async function ovcReadDeviceScreenSet(deviceId: string): Promise<object | null> {
   if (!(await ovEnsureToken({ isQuiet: true }))) return null
-  const failed = logFailure(`[ov] could not read the screen set for ${deviceId}`)
+  const failed = logFailure(`[813] could not read the screen set for ${deviceId}`)
   return (await getDeviceScreenSet(serviceAccess(), deviceId).catch(failed)) ?? null
 }
 

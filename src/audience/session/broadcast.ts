@@ -218,7 +218,7 @@ export async function clearSessionContent(kind: 'slide' | 'background' | 'all'):
     clearedOnSlideId: (kind === 'background' && getState().ovcLiveSlide?.slideId) || null,
   })
   records.leavesAlone = false
-  await Promise.all([kind === 'all' && tellOverlay({ action: 'clear' }), ovRepublishIfContentChanged()])
+  await Promise.all([kind === 'all' && ovSetOverlay({ action: 'clear' }), ovRepublishIfContentChanged()])
 }
 
 /** Null takes it away again. */
@@ -230,7 +230,7 @@ export function postCard(card: HeskSlide | null): Promise<void> {
 }
 
 let overlayTurn = Promise.resolve()
-export function tellOverlay(note: OverlayNote): Promise<void> {
+export function ovSetOverlay(note: OverlayNote): Promise<void> {
   const tell = async () => {
     const isMissing =
       note.action === 'show' && !records.pushed?.built.raw.overlaySlides?.some(({ id }) => id === note.slideId)
@@ -249,11 +249,11 @@ export async function sendAllAgain(): Promise<void> {
   records.isBehind = false
   await ovRefreshLiveContent()
   if (records.leavesAlone) return
-  void tellOverlay({ action: 'clear' })
+  void ovSetOverlay({ action: 'clear' })
   await Promise.all(
     getState()
       .ovcActiveOverlayIds.filter(isOverlayOn)
-      .map((slideId) => tellOverlay({ action: 'show', slideId })),
+      .map((slideId) => ovSetOverlay({ action: 'show', slideId })),
   )
 }
 export const catchUp = (): Promise<void> => (records.isBehind && isBroadcasting() ? sendAllAgain() : Promise.resolve())

@@ -13,7 +13,7 @@ import {
   resolveRenderTarget,
   resolveShownVariant,
   sourceOf,
-  themeOfRequest,
+  themeIdFor,
   valuesOfProject,
 } from '../../presenting/console/forAudience/index.ts'
 import { liveValues } from '../../services/liveValues.ts'
@@ -125,7 +125,7 @@ async function buildSnapshotInputs({ file, projectPath, themes }: Deck, more: Mo
     ctrlGlobalTextBuild,
   } = getState()
   const first = file.slides[0]
-  const themeId = first && themeOfRequest({ slide: first, file, themes, target: ownLook(phoneFormatId) }).themeId
+  const themeId = first && themeIdFor({ slide: first, file, themes, target: ownLook(phoneFormatId) })
   await ensureThemeSwatchTablesFor([themeId])
   const presentationLayers = file.presentationSettings?.['layers'] as LayerTargets | undefined
   const wishes = [presentationLayers, activeLayersAction?.fileId === file.id ? activeLayersAction.targets : null]

@@ -104,6 +104,7 @@ function Block({
   )
   const { url, place } = useSlideStill({ fileId, slideId, formatId }, variant.layers)
   const Icon = clip ? MovieOutlinedIcon : CropLandscapeIcon
+  const buildTicksMs = spans.slice(1).map((span) => span.startMs)
   return (
     <Box
       ref={place}
@@ -145,11 +146,11 @@ function Block({
           style={{ width: transition.durationMs * scale }}
         />
       )}
-      {spans.slice(1).map((span) => (
+      {buildTicksMs.map((tickMs, step) => (
         <Box
-          key={span.cueId}
+          key={step}
           sx={{ position: 'absolute', bottom: 0, height: 8, borderLeft: '1px dashed' }}
-          style={{ left: (span.startMs - startMs) * scale }}
+          style={{ left: (tickMs - startMs) * scale }}
         />
       ))}
       {onGrip &&

@@ -148,6 +148,9 @@ function createTimelineSlide(
   return { id: generateUuid(), name, order: 0, createdAt: Date.now(), ...primary, variants, layers }
 }
 
+const createEmptyTimelineSlide = (doc: TimelineEditResult, name: string): StoreSlide =>
+  createTimelineSlide(doc, name, () => [])
+
 function buildClipLayer(media: PlaceableMedia, canvasSize: Size): Layer {
   const { hasAudio, durationSec } = media.clipProbe ?? {}
   const playback = {
@@ -190,10 +193,7 @@ export async function tlInsertSlideRef(ref: TemplateRef, atMs: number): Promise<
   const [source] = await prepareTemplates(getState, { projectPath }, [found])
   if (getState().activeFileId !== activeFileId) return
   edit('Add slide to timeline', (doc) => {
-    const slide = copySlideOntoTarget(
-      source!,
-      createTimelineSlide(doc, found.name || 'Slide', () => []),
-    )
+    const slide = copySlideOntoTarget(source!, createEmptyTimelineSlide(doc, found.name || 'Slide'))
     const { presentationSettings } = getState().files.find(({ id }) => id === activeFileId)!
     const lengthMs = presentationSettings?.autoAdvance?.intervalMs || editTiming.slideMs
     return insertSlideIntoTimeline(doc, slide, atMs, lengthMs)

@@ -38,7 +38,7 @@ export async function readPackagedContent(bytes: Uint8Array, name: string): Prom
   return parse(content, `${name}'s files/${filename} is not valid JSON.`)
 }
 
-export async function readRenderFile(path: string): Promise<FileContent> {
+export async function readHeskFileForRender(path: string): Promise<FileContent> {
   const bytes = await files().readFile(path)
   if (!bytes) throw new Error(`No such file: ${path}`)
   const name = path.slice(path.lastIndexOf('/') + 1)

@@ -5,7 +5,7 @@ import { pourLikeChain } from '../../services/projectFolder/library/roles/roleRe
 import { getRoles, loadRolesRegistry } from '../../services/projectFolder/library/roles/rolesRegistry.ts'
 import { createRenderFunction } from '../exportRender.ts'
 import { createRequestScope, emptyTexts, listRenderFields, reportFields, type FieldReport } from './renderFields.ts'
-import { findProjectOf, readRenderFile, validateRenderFile } from './renderFile.ts'
+import { findProjectOf, readHeskFileForRender, validateRenderFile } from './renderFile.ts'
 import { pickSlideForRole, sceneOfSlide, type RoleResolution } from './slideForRole.ts'
 
 export interface RenderRequest {
@@ -44,12 +44,12 @@ async function withMedia<T>(
 }
 
 export async function listFieldsOf(file: string) {
-  return listRenderFields(await readRenderFile(await validateRenderFile(file)))
+  return listRenderFields(await readHeskFileForRender(await validateRenderFile(file)))
 }
 
 export async function renderForRequest({ file, role, fields, output }: RenderRequest): Promise<RenderValue> {
   const path = await validateRenderFile(file)
-  const content = await readRenderFile(path)
+  const content = await readHeskFileForRender(path)
   if (role) await loadRolesRegistry().catch(() => null)
   const picked = pickSlideForRole(content.slides ?? [], role ?? null, designRoleFallbackChain)
   if (!picked) throw new Error('That file has no slides to render.')

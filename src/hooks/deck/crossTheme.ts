@@ -25,9 +25,9 @@ export async function crossThemeIntoSlides(
   source: string | undefined,
   target: string | null,
 ): Promise<HeskSlide[]> {
-  const cross = (projectPath: string) =>
+  const crossThemeAssetsIntoSlides = (projectPath: string) =>
     isOpenProject(target)
       ? prepareTemplates(useEditorStore.getState, { projectPath }, slides)
       : intoClosedProject(slides, projectPath, target!)
-  return toStoredSlides(source ? await cross(source) : slides, { stripRuntime: false })
+  return toStoredSlides(source ? await crossThemeAssetsIntoSlides(source) : slides, { stripRuntime: false })
 }

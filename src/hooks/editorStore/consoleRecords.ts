@@ -10,13 +10,13 @@ export type DestinationKind = LocalDestinationKind | AudienceDestinationKind
 export type DestinationStatus = 'not-armed' | 'arming' | 'armed' | 'disarming' | 'error'
 
 /** Stored only where the operator set them. */
-export interface DestinationContent {
+export interface ContentFlags {
   showBackgrounds: boolean
   showOverlays: boolean
   showAnimations: boolean
 }
 /** What a presentation, or an action of one of its slides, shows: by the intent of a screen, or for "all". */
-export type LayerTargets = Record<string, Partial<DestinationContent>>
+export type LayerTargets = Record<string, Partial<ContentFlags>>
 export interface OutputDestination {
   id: string
   kind: DestinationKind
@@ -25,7 +25,7 @@ export interface OutputDestination {
   status: DestinationStatus
   errorMessage?: string
   /** What its kind needs, and content flags. */
-  opts: Partial<DestinationContent> & Record<string, unknown>
+  opts: Partial<ContentFlags> & Record<string, unknown>
   /** Absent: it shows nothing of the console. */
   renderSourceId?: string
   /** The operator had it on: the next start turns it on again. */
@@ -74,7 +74,7 @@ export interface PresentingWorkspace {
   programRenderSourceId: string
   diagramPositions: Record<string, { x: number; y: number }>
   activePlaylistRef: { fileId: string } | null
-  layerVisibilityByFormat: Record<string, Partial<DestinationContent>>
+  layerVisibilityByFormat: Record<string, Partial<ContentFlags>>
   backgroundMotionByFormat: Record<string, string>
   ui: ConsoleViewPreferences
 }

@@ -19,11 +19,13 @@ export const findPlaylist = (state: EditorState, id: string | null | undefined):
 export const runningPlaylist = (state: EditorState): Playlist | undefined =>
   findPlaylist(state, state.ovcWorkspace?.activePlaylistRef?.fileId)
 
+/** A row of the playlist that the console runs. */
+export const findPlaylistItem = (state: EditorState, itemId: string | null): PlaylistItem | undefined =>
+  runningPlaylist(state)?.items.find(({ id }) => id === itemId)
+
 /** The row whose slides the console shows. The one on air can be another. */
-export function loadedPlaylistItem(state: EditorState): PlaylistItem | undefined {
-  const itemId = state.ovcSelectedItemId ?? state.ovcActiveItemId
-  return runningPlaylist(state)?.items.find(({ id }) => id === itemId)
-}
+export const loadedPlaylistItem = (state: EditorState): PlaylistItem | undefined =>
+  findPlaylistItem(state, state.ovcSelectedItemId ?? state.ovcActiveItemId)
 
 export const deckIdOfRef = (ref: PlaylistRef): string => (ref.source === 'pp' ? `pp:${ref.uuid}` : ref.fileId)
 

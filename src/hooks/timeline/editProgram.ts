@@ -1,10 +1,10 @@
 import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
-import type { HeskSlide, StoreFile, StoreSlide, StoreVariant } from '../../model/records.ts'
+import type { HeskSlide, PresentationTimeline, StoreFile, StoreSlide, StoreVariant } from '../../model/records.ts'
 import { variantLayers } from '../../model/variantLayers.ts'
 import { findVariantKey, placeKey } from '../../model/variantPlaces.ts'
 import type { ResolvedTransition } from '../../motion/resolved.ts'
 import { resolveSlideTransition, type TransitionRecord } from '../../motion/resolveTransition.ts'
-import { resolvePresentationTimeline } from '../../motion/timeline/resolveTimeline.ts'
+import { resolvePresentationTimeline, type ResolvedTimeline } from '../../motion/timeline/resolveTimeline.ts'
 import { clipLengthOfLayers, clipOfLayers, type SlideClip } from '../../motion/timeline/slideClip.ts'
 import { continuesShowing, type TimelineSpan } from '../../motion/timeline/spans.ts'
 import type { TimelineEditResult } from '../../motion/timeline/timelineEdits.ts'
@@ -51,7 +51,7 @@ function shownVariant(state: EditorState, slide: StoreSlide): StoreVariant {
   }
 }
 
-function resolve(state: EditorState) {
+function snapshotTimelineEditorState(state: EditorState) {
   const file = state.files.find(({ id, fileType }) => id === state.activeFileId && fileType === 'presentation')
   if (!file) return null
   const slides = state.slides.filter(({ fileId }) => fileId === file.id)
@@ -65,10 +65,8 @@ function resolve(state: EditorState) {
   }
 }
 
-/** The open presentation with its timing written out as cues, wherever that timing came from. */
-export function readTimelineDoc(state: EditorState): TimelineEditResult | null {
-  const { file, slides, timing } = resolve(state) ?? {}
-  if (!file || !slides || !timing) return null
+/** Written out as cues, wherever the timing came from. */
+function materializeTimeline({ timeline }: StoreFile, timing: ResolvedTimeline): PresentationTimeline {
   const ids = timing.spans.map(({ cueId }) => cueId)
   const cues = timing.spans.map(({ cueId, startMs, slideId, buildStep, continues }, at) => ({
     id: ids.indexOf(cueId) === at ? cueId : `${cueId}~${at}`,
@@ -77,14 +75,18 @@ export function readTimelineDoc(state: EditorState): TimelineEditResult | null {
     ...(buildStep !== undefined && { buildStep }),
     ...(continues && { continues }),
   }))
-  return {
-    slides,
-    timeline: { ...file.timeline, source: 'edited', cues, endMs: timing.endMs, clearCues: timing.clearCues },
-  }
+  return { ...timeline, source: 'edited', cues, endMs: timing.endMs, clearCues: timing.clearCues }
+}
+
+/** The open presentation with its timing. */
+export function readTimelineDoc(state: EditorState): TimelineEditResult | null {
+  const { file, slides, timing } = snapshotTimelineEditorState(state) ?? {}
+  if (!file || !slides || !timing) return null
+  return { slides, timeline: materializeTimeline(file, timing) }
 }
 
 export function buildEditorTimelineProgram(state: EditorState): EditorTimelineProgram {
-  const resolved = resolve(state)
+  const resolved = snapshotTimelineEditorState(state)
   if (!resolved) return { file: null, blocks: [], endMs: 0, notes: [] }
   const { file, slides, variants, timing } = resolved
   const presentationDefault = file.presentationSettings?.['defaultTransition'] as TransitionRecord | undefined

@@ -1,6 +1,6 @@
 import type { LiveSlide } from '../../hooks/editorStore/consoleRecords.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
-import { runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
+import { findPlaylistItem, runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { backendAt, ctrlClearLayer, ctrlStep, ctrlTriggerSlide } from '../../presenting/console/index.ts'
 import { toastService } from '../../services/app/toastService.ts'
@@ -55,7 +55,7 @@ async function indexInProPresenter(uuid: string, { slideId, stepIndex }: LiveSli
 /** ProPresenter shows the slide that went on air here. */
 export function followLiveSlide(state: EditorState, before: EditorState): void {
   const { ovcLiveSlide: live } = state
-  const active = runningPlaylist(state)?.items.find(({ id }) => id === state.ovcActiveItemId)
+  const active = findPlaylistItem(state, state.ovcActiveItemId)
   const uuid = drivenRefOf(state, active)?.uuid
   if (uuid && live?.file.id === `pp:${uuid}` && live.pressedAt !== before.ovcLiveSlide?.pressedAt && isConnected())
     void ctrlTriggerSlide(uuid, indexInProPresenter(uuid, live), type)

@@ -1,5 +1,5 @@
 import type { EditorState } from '../../hooks/editorStore/state.ts'
-import { runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
+import { findPlaylistItem, runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import {
   consolePorts,
@@ -37,7 +37,7 @@ function onActiveItem(state: EditorState): void {
   drivePcoLive(state)
   globalThis.sessionStorage?.setItem(placeKey, itemId ?? '')
   clearTimeout(advanceTimer)
-  const item = runningPlaylist(state)?.items.find(({ id }) => id === itemId)
+  const item = findPlaylistItem(state, itemId)
   const afterMs = item?.kind === 'item' ? (item.autoAdvance?.afterMs ?? 0) : 0
   if (afterMs <= 0) return
   advanceTimer = setTimeout(() => {

@@ -150,9 +150,12 @@ class OutputRenderer implements LiveRenderer {
     this.options = options
     this.surface = options.surface ?? 'output'
     this.gate = createTransitionGate(this.ref, undefined, { now: this.clock.now, startsClips: !options.isFeed })
-    this.presenter = createFramePresenter({
-      targetFps: options.fps,
-      alwaysPresent: options.isCaptured ?? false,
+    this.presenter = this.createLiveOutputPresenter()
+  }
+  private createLiveOutputPresenter(): FramePresenter {
+    return createFramePresenter({
+      targetFps: this.options.fps,
+      alwaysPresent: this.options.isCaptured ?? false,
       present: this.present,
       getFrameRevision: () => rendererPorts.liveInputs.revision() + this.paints,
       effectClock: () => this.ref.current?.effectClock ?? null,
@@ -164,7 +167,7 @@ class OutputRenderer implements LiveRenderer {
   }
 
   start = (): Promise<void> => {
-    this.starting ??= this.begin().catch((error: unknown) => {
+    this.starting ??= this.startLiveOutputRenderer().catch((error: unknown) => {
       this.starting = null
       throw error
     })
@@ -172,7 +175,7 @@ class OutputRenderer implements LiveRenderer {
   }
   restart = async (): Promise<void> => {
     const old = { engine: this.ref.current, canvas: this.canvas }
-    this.halt()
+    this.stopLiveOutputRenderer()
     try {
       await this.start()
     } finally {
@@ -182,7 +185,7 @@ class OutputRenderer implements LiveRenderer {
   }
   stop = async (): Promise<void> => {
     const { current: engine } = this.ref
-    this.halt()
+    this.stopLiveOutputRenderer()
     this.canvas?.remove()
     this.canvas = null
     await engine?.destroy()
@@ -237,7 +240,7 @@ class OutputRenderer implements LiveRenderer {
     return true
   }
 
-  private halt(): void {
+  private stopLiveOutputRenderer(): void {
     this.run++
     this.starting = null
     this.presenter.stop()
@@ -253,15 +256,15 @@ class OutputRenderer implements LiveRenderer {
     this.shown = null
   }
 
-  private async begin(): Promise<void> {
+  private async startLiveOutputRenderer(): Promise<void> {
     const run = ++this.run
     const engine = new RenderEngine()
-    const size = this.options.states.get() ?? emptyStage
-    const resolution = this.resolutionFor(size)
+    const engineSize = this.options.states.get() ?? emptyStage
+    const resolution = this.resolutionFor(engineSize)
     try {
       await engine.init({
-        width: size.width,
-        height: size.height,
+        width: engineSize.width,
+        height: engineSize.height,
         antialias: true,
         resolution,
         rendererPreference: 'webgl',
@@ -329,7 +332,7 @@ class OutputRenderer implements LiveRenderer {
     else void this.show(state)
   }
   private show(state: SlideRenderState | null): Promise<void> {
-    this.showing = this.draw(state)
+    this.showing = this.applyLiveRenderState(state)
     return this.showing
   }
   async prewarm(state: SlideRenderState): Promise<void> {
@@ -349,14 +352,14 @@ class OutputRenderer implements LiveRenderer {
     await engine.prewarmScene(state.slideKey, slideSceneLayers(state, hasBackgroundApart(state)), slideOptions(state))
   }
 
-  private async draw(state: SlideRenderState | null): Promise<void> {
+  private async applyLiveRenderState(state: SlideRenderState | null): Promise<void> {
     const { current: engine } = this.ref
     if (!engine) return
     const change = ++this.changes
     if (state && state.slideKey !== this.shown?.slideKey) this.isBackgroundApart = hasBackgroundApart(state)
     this.shown = state
     if (!state) return this.clear(engine)
-    const uncover = this.fitStage(engine, state)
+    const uncover = this.resizeLiveOutput(engine, state)
     const layers = slideSceneLayers(state, this.isBackgroundApart)
     const commit = this.gate.onBeforeRender(state, { layers, beforeCapture: () => this.builds.onBeforeCapture(state) })
     this.builds.onBeforeRender(state)
@@ -445,7 +448,7 @@ class OutputRenderer implements LiveRenderer {
   }
 
   /** Slides of another shape need another surface. A copy of the last picture covers it until theirs is drawn. */
-  private fitStage(engine: RenderEngine, { width, height }: Size): () => void {
+  private resizeLiveOutput(engine: RenderEngine, { width, height }: Size): () => void {
     const screen = engine.app?.screen
     const { canvas } = this
     if (!screen || !canvas) return () => {}

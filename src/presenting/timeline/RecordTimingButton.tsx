@@ -6,7 +6,7 @@ import { usePresentationPlayState } from './usePresentationPlayState.ts'
 export function RecordTimingButton({ onArmed }: { onArmed: () => void }) {
   const { ctx, viewer, recording, playing } = usePresentationPlayState()
   if (viewer || !ctx.file || ctx.trivia) return null
-  const arm = () => {
+  const onArm = () => {
     tlArmRecording()
     onArmed()
   }
@@ -17,7 +17,7 @@ export function RecordTimingButton({ onArmed }: { onArmed: () => void }) {
       color="inherit"
       startIcon={<FiberManualRecord color="error" />}
       disabled={recording !== null || playing}
-      onClick={arm}
+      onClick={onArm}
       sx={{ my: 1 }}
     >
       {ctx.canPlay ? 'Re-record timing' : 'Record timing'}

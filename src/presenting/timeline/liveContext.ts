@@ -1,5 +1,5 @@
 import type { EditorState } from '../../hooks/editorStore/state.ts'
-import { runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
+import { findPlaylistItem, runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
 import type { HeskFile } from '../../model/records.ts'
 import { resolvePresentationTimeline, type ResolvedTimeline } from '../../motion/timeline/resolveTimeline.ts'
 import { formatLength } from '../../services/app/amountTexts.ts'
@@ -22,7 +22,7 @@ export function itemOfFile(
   itemId: string | null,
   fileId: string | undefined,
 ): PresentationItem | null {
-  const item = runningPlaylist(state)?.items.find(({ id }) => id === itemId)
+  const item = findPlaylistItem(state, itemId)
   return item?.kind === 'item' && item.ref?.source === 'hesk' && item.ref.fileId === fileId ? item : null
 }
 

@@ -27,8 +27,10 @@ export class LoadFailures {
     const { attempts, retryAt } = failure
     const retryInMs = retryAt === null ? null : retryAt - Date.now()
     if (retryInMs !== null && retryInMs <= 0) return null
-    const count = attempts === 1 ? '1 attempt' : `${attempts} attempts`
-    const message = `Failed to load video (held after ${count}): ${source}`
+    const message =
+      attempts === 1
+        ? `Failed to load video (held after ${attempts} attempt): ${source}`
+        : `Failed to load video (held after ${attempts} attempts): ${source}`
     return new VideoLoadError(message, fillId, source, true, retryInMs)
   }
 
@@ -40,15 +42,14 @@ export class LoadFailures {
     const delayMs = videoTiming.retryDelaysMs[attempts - 1] ?? null
     const failure: Failure = { src, attempts, retryAt: delayMs === null ? null : Date.now() + delayMs }
     this.failures.set(fillId, failure)
-    const name = `${fillId} (${shortSource(src)})`
     if (attempts === 1)
       console.warn(
-        `[VideoManager] video load failed for ${name} — retrying in ${delayMs! / 1000}s, then holding. Nothing else is logged for this src.`,
+        `[VideoManager] video load failed for ${fillId} (${shortSource(src)}) — retrying in ${delayMs! / 1000}s, then holding. Nothing else is logged for this src.`,
         error,
       )
     if (delayMs === null)
       console.warn(
-        `[VideoManager] giving up on ${name} after ${attempts} attempts — no further loads until this fill points somewhere else.`,
+        `[VideoManager] giving up on ${fillId} (${shortSource(src)}) after ${attempts} attempts — no further loads until this fill points somewhere else.`,
       )
     rendererPorts.health.record('video.loadFailed', {
       fillId,

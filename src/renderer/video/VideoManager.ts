@@ -145,13 +145,13 @@ export class VideoManager implements VideoPort {
     const clip: Clip = { element, rawSrc: src, shareKey, sound, ends, fillIds, onGlass: false, usedAt: Date.now() }
     this.clips.add(clip)
     this.fills.set(fillId, { clip, element, bounds: {} })
-    const tell = () => this.tellFrame(clip.fillIds)
-    for (const name of wakeUpEvents) element.addEventListener(name, tell, ends)
+    const wakeHandler = () => this.tellFrame(clip.fillIds)
+    for (const name of wakeUpEvents) element.addEventListener(name, wakeHandler, ends)
     const watch = () => {
       if (ends.signal.aborted) return
       // The browser tells the time of a clip too seldom to end it on its frame.
       for (const id of clip.fillIds) this.fills.get(id)?.timeupdateHandler?.()
-      tell()
+      wakeHandler()
       request = element.requestVideoFrameCallback(watch)
     }
     let request = element.requestVideoFrameCallback(watch)

@@ -181,24 +181,29 @@ export class AudioEngine {
   private mixPairsOf = ({ sourceId }: Tap): ChannelPair[] =>
     (this.plan.sourceToMix?.[sourceId] ?? []).map(([from, to]) => [from, Math.min(to, this.mixSize() - 1)])
 
+  private ensureSink = (context: AudioContext, { id, roomAudible }: AudioSinkPlan, known: Sink | undefined): Sink =>
+    known ?? (roomAudible ? createDeviceSink : createWireSink)(context, id)
+  private busOfSize(context: AudioContext, bus: Bus | null, hasMeters: boolean): Bus {
+    const size = this.mixSize()
+    return bus?.size === size ? bus : new Bus(context, size, { mutes: this.mixChannelMutes, hasMeters })
+  }
+  private ensureProgramBus = (context: AudioContext): Bus | null =>
+    this.plan.sourceToMix || this.tones.size ? this.busOfSize(context, this.programBus, true) : null
+  private busForSink = (context: AudioContext, { outputFromMix }: AudioSinkPlan, known: Bus | null): Bus | null =>
+    this.programBus && outputFromMix ? this.busOfSize(context, known, false) : null
+
   private rewire(): void {
     const { ctx, plan } = this
     if (!ctx) return
     const before = this.allBuses()
-    const busOf = (bus: Bus | null, hasMeters: boolean) =>
-      bus?.size === this.mixSize() ? bus : new Bus(ctx, this.mixSize(), { mutes: this.mixChannelMutes, hasMeters })
-    this.programBus = plan.sourceToMix || this.tones.size ? busOf(this.programBus, true) : null
+    this.programBus = this.ensureProgramBus(ctx)
     const gone = new Map(this.sinks)
     this.sinks.clear()
     for (const own of plan.sinks) {
       const known = gone.get(own.id)
       gone.delete(own.id)
-      const sink = known?.sink ?? (own.roomAudible ? createDeviceSink : createWireSink)(ctx, own.id)
-      this.sinks.set(own.id, {
-        sink,
-        plan: own,
-        bus: this.programBus && own.outputFromMix ? busOf(known?.bus ?? null, false) : null,
-      })
+      const sink = this.ensureSink(ctx, own, known?.sink)
+      this.sinks.set(own.id, { sink, plan: own, bus: this.busForSink(ctx, own, known?.bus ?? null) })
     }
     this.bay.set([
       ...(this.programBus ? this.feedBus(this.programBus, Array.from(this.taps.values())) : []),

@@ -72,7 +72,7 @@ export function createDeviceSink(context: AudioContext, sinkId: string): Sink {
 /** Sends its sound to the host, which mixes it into the output of the same id. Idle, it sends nothing. */
 export function createWireSink(context: AudioContext, sinkId: string): Sink {
   const analyser = createMeter(context)
-  const state = { isLoaded: false, wireActive: false, isGone: false, wireError: '', wireBlocksPosted: 0 }
+  const state = { isLoaded: false, wireActive: false, isGone: false, wireError: '', wireBlocks: 0 }
   let stopCapture: (() => void) | null = null
 
   function syncWireActive(): void {
@@ -82,19 +82,21 @@ export function createWireSink(context: AudioContext, sinkId: string): Sink {
       return
     }
     const fields = { destinationId: sinkId, producerId: `${pageId}:${sinkId}` }
-    const onCount = (blocks: number) => void (state.wireBlocksPosted = blocks)
+    const onCount = (blocks: number) => void (state.wireBlocks = blocks)
     stopCapture ??= captureBlocks(analyser, { member: desktopApi.orvanePopout.sendAudioBlock, fields, onCount })
   }
-  ensureAudioWorkletModule(context)
-    .then(() => {
-      state.isLoaded = true
-      syncWireActive()
-    })
-    .catch((error: Error) => {
-      state.wireError = error.message
-      console.warn(`[audio] "${sinkId}" cannot carry audio — ${error.message}`)
-    })
-    .finally(() => state.isGone || outputs()?.reportAudioUnavailable(sinkId, state.wireError || null))
+  const buildWireNode = () =>
+    ensureAudioWorkletModule(context)
+      .then(() => {
+        state.isLoaded = true
+        syncWireActive()
+      })
+      .catch((error: Error) => {
+        state.wireError = error.message
+        console.warn(`[audio] "${sinkId}" cannot carry audio — ${error.message}`)
+      })
+      .finally(() => state.isGone || outputs()?.reportAudioUnavailable(sinkId, state.wireError || null))
+  void buildWireNode()
 
   return {
     analyser,
@@ -106,7 +108,7 @@ export function createWireSink(context: AudioContext, sinkId: string): Sink {
       sinkId,
       requestedDeviceId: null,
       fellBackToSystemDefault: false,
-      wireBlocksPosted: state.wireBlocksPosted,
+      wireBlocksPosted: state.wireBlocks,
       ...(state.wireError && { wireUnavailable: state.wireError }),
     }),
     destroy() {

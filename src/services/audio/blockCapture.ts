@@ -3,7 +3,8 @@ import { openSideRoad } from '../app/sideRoad.ts'
 import moduleAddress from './blockCapture.worklet.ts?worker&url'
 
 /** How sound travels between windows: 10 ms at a time, left samples first, then the right ones. */
-export const wireAudio = { sampleRate: 48_000, channels: 2, blockMs: 10 }
+export const wireAudio = { sampleRate: 48_000, channels: 2 }
+const WIRE_BLOCK_MS = 10
 
 export interface AudioBlock {
   sampleRate: number
@@ -42,8 +43,8 @@ export function captureBlocks(source: AudioNode, { member, fields = {}, onBlock,
   const { context } = source
   const { sampleRate } = context
   const { channels } = wireAudio
-  const wireBlockSamples = Math.round((sampleRate * wireAudio.blockMs) / 1000)
-  const node = new AudioWorkletNode(context, 'hesk-block-capture', {
+  const wireBlockSamples = Math.round((sampleRate * WIRE_BLOCK_MS) / 1000)
+  const wireNode = new AudioWorkletNode(context, 'hesk-block-capture', {
     numberOfInputs: 1,
     numberOfOutputs: 1,
     outputChannelCount: [channels],
@@ -59,14 +60,14 @@ export function captureBlocks(source: AudioNode, { member, fields = {}, onBlock,
     blocks.onmessage = ({ data: block }: MessageEvent<AudioBlock & { data: ArrayBuffer }>) =>
       onBlock?.({ ...block, data: new Uint8Array(block.data) })
   // A node that leads nowhere is not asked for sound.
-  const keepAlive = new GainNode(context, { gain: 0 })
-  source.connect(node).connect(keepAlive).connect(context.destination)
-  node.port.postMessage({ active: true, out }, [out])
-  if (onCount) node.port.onmessage = ({ data }: MessageEvent<number>) => onCount(data)
+  const wireKeepAlive = new GainNode(context, { gain: 0 })
+  source.connect(wireNode).connect(wireKeepAlive).connect(context.destination)
+  wireNode.port.postMessage({ active: true, out }, [out])
+  if (onCount) wireNode.port.onmessage = ({ data }: MessageEvent<number>) => onCount(data)
   return () => {
-    node.port.postMessage({ active: false })
-    source.disconnect(node)
-    node.disconnect()
-    keepAlive.disconnect()
+    wireNode.port.postMessage({ active: false })
+    source.disconnect(wireNode)
+    wireNode.disconnect()
+    wireKeepAlive.disconnect()
   }
 }

@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box'
 import MenuItem from '@mui/material/MenuItem'
 import Select from '@mui/material/Select'
-import type { DestinationContent, LayerTargets } from '../../hooks/editorStore/consoleRecords.ts'
+import type { ContentFlags, LayerTargets } from '../../hooks/editorStore/consoleRecords.ts'
 import type { OptionChoice } from '../../services/providers/records.ts'
 
 const flags = [
@@ -18,7 +18,7 @@ interface Props {
 }
 /** What each kind of screen is to show or hide. */
 export function LayerTargetsField({ screens, targets, onChange }: Props) {
-  const set = (screen: string | number, flag: keyof DestinationContent, wish: string) => {
+  const set = (screen: string | number, flag: keyof ContentFlags, wish: string) => {
     const { [flag]: _before, ...others } = targets[screen] ?? {}
     onChange({ ...targets, [screen]: wish === 'undefined' ? others : { ...others, [flag]: wish === 'true' } })
   }

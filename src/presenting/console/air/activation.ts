@@ -18,7 +18,7 @@ import { listDestinations, ovcSetDestinationError } from '../outputs/destination
 import { consolePorts, tellAudience } from '../ports.ts'
 import { ovcToggleOverlay } from './overlays.ts'
 import { backgroundOf, countBuildSteps, hasOpaqueGround, slideOfLive } from './renderStates.ts'
-import { ovcRerenderLiveSlide, postLivePicture, prewarmNextSlide, repostChangedOutputs } from './repost.ts'
+import { ovcRerenderLiveSlide, postLiveSlide, prewarmNextSlide, repostChangedOutputs } from './repost.ts'
 import { endsBackground, layerTargetsOf, runSlideActions } from './slideActions.ts'
 
 const { getState, setState } = useEditorStore
@@ -159,7 +159,7 @@ async function showLive(live: LiveSlide, { busId, busTransition, cueAt }: Activa
   const storedAt = Date.now()
   const leadMs = consolePorts.audience.showAtLeadMs()
   const applyAt = cueAt ?? (leadMs === null ? undefined : live.pressedAt + leadMs)
-  const posted = postLivePicture({ applyAt, isTraced: true }, { busId, busTransition })
+  const posted = postLiveSlide({ applyAt, isTraced: true }, { busId, busTransition })
   // After the room's own screens: a slow network must not hold them up.
   setTimeout(() => tellAudience((audience) => audience.advance(live, { cueAt, transition: busTransition })))
   failWithoutSession()

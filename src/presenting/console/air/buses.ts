@@ -8,7 +8,7 @@ import { consolePorts } from '../ports.ts'
 import { ovcActivateSlide } from './activation.ts'
 import { postPicture } from './posting.ts'
 import { backgroundOf } from './renderStates.ts'
-import { ownScenes, postLivePicture } from './repost.ts'
+import { ownScenes, postLiveSlide } from './repost.ts'
 
 const { getState, setState } = useEditorStore
 
@@ -56,7 +56,7 @@ async function takeOnProgram(primary: ConsoleBus, scene: Scene): Promise<void> {
   if (isAlike) return
   await Promise.all(
     followers.map(({ id, transition }) =>
-      postLivePicture({}, { busId: id, busTransition: transition ?? primary.transition }),
+      postLiveSlide({}, { busId: id, busTransition: transition ?? primary.transition }),
     ),
   )
 }
@@ -93,5 +93,5 @@ export async function ovcSetBusMode(busId: string, mode: ConsoleBus['mode']): Pr
   changeBuses([busId], { mode, ...(mode === 'follow' && { program: { slideId } }) })
   if (mode === 'own') return
   ownScenes.delete(busId)
-  await postLivePicture({}, { busId, busTransition: bus.transition })
+  await postLiveSlide({}, { busId, busTransition: bus.transition })
 }

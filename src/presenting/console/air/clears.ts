@@ -4,13 +4,13 @@ import { useRemoteShow } from '../external/remoteShow.ts'
 import { ctrlClearLayer } from '../tools/showTools.ts'
 import { beginPress } from './activation.ts'
 import { ovcClearOverlays, resetOverlays } from './overlays.ts'
-import { postLivePicture } from './repost.ts'
+import { postLiveSlide } from './repost.ts'
 import { pauseClipsWithSound } from './videoTransport.ts'
 
 const { getState, setState } = useEditorStore
 
 async function show(kind: 'slide' | 'background' | 'all'): Promise<void> {
-  const posted = postLivePicture()
+  const posted = postLiveSlide()
   // In the order of the presses: told later, a clear would overtake the next slide.
   setTimeout(() => tellAudience((audience) => audience.clear(kind)))
   await posted

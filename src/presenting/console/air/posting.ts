@@ -35,7 +35,7 @@ interface Shown {
 }
 const lastPosted = new Map<string, Shown>()
 const lastFeeds = new Map<string, RenderTarget>()
-let programFormatId = 'hd'
+let previewFormatId = 'hd'
 const postListeners = new Set<() => void>()
 
 function notePosted(destinationId: string, shown: Shown | null): void {
@@ -123,7 +123,7 @@ function claimScreens({ busId = null }: Picture, isNew: boolean): () => boolean 
 
 type StateFor = (target: RenderTarget) => Promise<SlideRenderState | null>
 
-function postToScreens(plan: RenderPlan, stateFor: StateFor, options: PostOptions): Promise<void> {
+function postRenderStateToOutputs(plan: RenderPlan, stateFor: StateFor, options: PostOptions): Promise<void> {
   const { destinationId, onlyChanged } = options
   const slideId = plan.picture.slide?.id
   const alone = plan.armed.filter(({ id, kind }) => id === destinationId && isLocalDestination(kind))
@@ -138,7 +138,7 @@ function postToScreens(plan: RenderPlan, stateFor: StateFor, options: PostOption
 async function publishProgram(plan: RenderPlan, stateFor: StateFor): Promise<void> {
   const state = await stateFor(plan.programTarget)
   if (!state) return
-  programFormatId = plan.programTarget.formatId
+  previewFormatId = plan.programTarget.formatId
   setState({ ctrlActiveRenderState: state })
 }
 
@@ -176,7 +176,7 @@ export async function postPicture(picture: Picture, options: PostOptions = {}): 
     return cueAt === undefined ? state : { ...state, cueAt }
   }
   // The room's screens first: whatever follows the store may take its time.
-  const posted = postToScreens(plan, stateFor, options)
+  const posted = postRenderStateToOutputs(plan, stateFor, options)
   if (!destinationId && isOfProgram(picture)) await publishProgram(plan, stateFor)
   await posted
   tellAudience((audience) => audience.pictureChanged())
@@ -199,9 +199,9 @@ export async function prewarmPicture(picture: Picture, isWanted: () => boolean):
       if (state && isWanted()) await postOutputPayload(id, { prewarmState: state })
     },
   )
-  const program = nextListeners.size ? await plan.renderStateFor(plan.programTarget) : null
+  const nextSlideRenderState = nextListeners.size ? await plan.renderProgramState() : null
   if (!isWanted()) return
-  if (program) for (const listener of nextListeners) listener(program)
+  if (nextSlideRenderState) for (const listener of nextListeners) listener(nextSlideRenderState)
   useEditorStore.setState({ ovcNextTemplateInfo: plan.renderTemplateInfo })
 }
 
@@ -222,7 +222,7 @@ export async function repaintOverlaysOnOutputs(): Promise<void> {
     return [sourceId, target ? finishState(state, target) : state] as const
   })
   setState({
-    ctrlActiveRenderState: withOverlays(program, programFormatId),
+    ctrlActiveRenderState: withOverlays(program, previewFormatId),
     ovcFeedRenderStates: Object.fromEntries(feeds),
   })
   tellAudience((audience) => audience.pictureChanged())

@@ -34,7 +34,7 @@ import {
 import { consolePorts } from '../ports.ts'
 import { withOverlays } from './overlayBundle.ts'
 import { buildClearedRenderState, buildRenderStateFromVariant } from './renderStates.ts'
-import { resolveShownVariant, themeOfRequest, type ShownVariant } from './shownVariant.ts'
+import { resolveShownVariant, themeIdFor, type ShownVariant } from './shownVariant.ts'
 import { withShownSlides } from '../../../previews/shownSlides.ts'
 
 const { getState } = useEditorStore
@@ -64,6 +64,7 @@ export interface RenderPlan {
   programTarget: RenderTarget
   /** Made once for each target, however many outputs share it; with the overlays that are on when it is ready. */
   renderStateFor: (target: RenderTarget) => Promise<SlideRenderState | null>
+  renderProgramState: () => Promise<SlideRenderState | null>
   /** These three fill as states are made. */
   themeIds: Set<string | null>
   renderFormatSources: Record<string, VariantSource>
@@ -96,7 +97,12 @@ function clearedState(picture: Picture, target: RenderTarget): SlideRenderState 
   return resolveRenderStateSwatches(state, valuesOfProject(picture.projectPath))
 }
 
-function slideState(picture: Picture, slide: HeskSlide, file: HeskFile, shown: ShownVariant): SlideRenderState {
+function renderHeskPresentationSlide(
+  picture: Picture,
+  slide: HeskSlide,
+  file: HeskFile,
+  shown: ShownVariant,
+): SlideRenderState {
   const { ctrlGlobalTransitions: transitions, ctrlGlobalTextBuild } = getState()
   const { transition, textBuild } = pickVariantEntry(slide, picture.formatId)?.[1] ?? {}
   // What was made for another screen moves as the slide does.
@@ -125,13 +131,16 @@ async function makeState(picture: Picture, target: RenderTarget, notes: Notes): 
   const key = formatThemeKey(target.formatId, target.themeId)
   notes.renderFormatSources[key] = shown.source
   if (shown.template) notes.renderTemplateInfo[key] = shown.template
-  const made = { ...slideState(picture, slide, file, shown), ...(typeof buildStep === 'number' && { buildStep }) }
+  const made = {
+    ...renderHeskPresentationSlide(picture, slide, file, shown),
+    ...(typeof buildStep === 'number' && { buildStep }),
+  }
   // An output window knows no other slides.
   made.layers = [
     ...(await withShownSlides(made.layers, { projectPath: picture.projectPath ?? '', file, canvasSize: made })),
   ]
   if (target.intent !== 'stage') made.layers = withCredit(made.layers, await creditOfProject(picture.projectPath), made)
-  const { themeId } = themeOfRequest(request)
+  const themeId = themeIdFor(request)
   notes.themeIds.add(themeId)
   const { primaryLanguage } = slide
   const activeLanguage = parseVariantKey(shown.variantKey)?.languageCode ?? primaryLanguage
@@ -164,6 +173,16 @@ export function buildRenderPlan(picture: Picture): RenderPlan {
   const hasOverlays = busId === null || buses.some((bus, at) => bus.id === busId && (!at || bus.mode === 'follow'))
   const notes: Notes = { themeIds: new Set(), renderFormatSources: {}, renderTemplateInfo: {} }
   const made = new Map<string, Promise<SlideRenderState | null>>()
+  const renderStateFor = async (target: RenderTarget) => {
+    const key = targetKey({ ...target, content: allContent })
+    if (!made.has(key)) made.set(key, makeState(picture, target, notes))
+    const state = await made.get(key)!
+    return state && finishState(state, target, hasOverlays)
+  }
+  const programTarget = {
+    ...targetOf(renderSources.find(({ id }) => id === programRenderSourceId) ?? null),
+    content: allContent,
+  }
   return {
     ...notes,
     picture,
@@ -171,15 +190,8 @@ export function buildRenderPlan(picture: Picture): RenderPlan {
     groups,
     formatByDest: new Map(groups.flatMap((group) => group.destinationIds.map((id) => [id, group] as const))),
     targetBySource: new Map(served.map((source) => [source.id, targetOf(source)])),
-    programTarget: {
-      ...targetOf(renderSources.find(({ id }) => id === programRenderSourceId) ?? null),
-      content: allContent,
-    },
-    async renderStateFor(target) {
-      const key = targetKey({ ...target, content: allContent })
-      if (!made.has(key)) made.set(key, makeState(picture, target, notes))
-      const state = await made.get(key)!
-      return state && finishState(state, target, hasOverlays)
-    },
+    programTarget,
+    renderStateFor,
+    renderProgramState: () => renderStateFor(programTarget),
   }
 }

@@ -38,14 +38,14 @@ function livePicture(): Picture {
   return { slide: null, file: state.ovcActivePresentationFile, carried, formatId, projectPath }
 }
 /** With the time of its press, which starts its clips once, also when this overtakes the press itself. */
-export const postLivePicture = (options: PostOptions = {}, bus?: Pick<Picture, 'busId' | 'busTransition'>) =>
+export const postLiveSlide = (options: PostOptions = {}, bus?: Pick<Picture, 'busId' | 'busTransition'>) =>
   postPicture({ ...livePicture(), ...bus }, { cueAt: getState().ovcLiveSlide?.pressedAt, ...options })
 
 const failed = (error: unknown) => console.error('[ovc] The picture on air could not be made anew:', error)
 
 /** After what is on air changed: its words, its format, or what outputs show of it. */
 export async function ovcRerenderLiveSlide({ paintAt }: { paintAt?: number | undefined } = {}): Promise<void> {
-  if (getState().ovcLiveSlide) await postLivePicture({ applyAt: paintAt }).catch(failed)
+  if (getState().ovcLiveSlide) await postLiveSlide({ applyAt: paintAt }).catch(failed)
 }
 
 /** With nothing on air an output keeps what it shows: after a crash of the editor that is still the last slide. */
@@ -62,7 +62,7 @@ function ownSceneOf(busId: string | undefined) {
 export async function repostChangedOutputs(): Promise<void> {
   const scenes = [...ownScenes.keys()].flatMap((busId) => ownSceneOf(busId) ?? [])
   await Promise.all([
-    isAnythingOnAir() && postLivePicture({ onlyChanged: true }),
+    isAnythingOnAir() && postLiveSlide({ onlyChanged: true }),
     ...scenes.map(({ picture, cueAt }) => postPicture(picture, { cueAt, onlyChanged: true })),
   ]).catch(failed)
 }
@@ -73,7 +73,7 @@ export async function repostToDestination(destinationId: string, { isNew = false
   const sourceId = destinations.find(({ id }) => id === destinationId)?.renderSourceId
   const scene = ownSceneOf(busOfSource(buses, sourceId)?.id)
   if (scene) await postPicture(scene.picture, { cueAt: scene.cueAt, destinationId }).catch(failed)
-  else if (!isNew || isAnythingOnAir()) await postLivePicture({ destinationId }).catch(failed)
+  else if (!isNew || isAnythingOnAir()) await postLiveSlide({ destinationId }).catch(failed)
 }
 
 export async function prewarmNextSlide(live: LiveSlide): Promise<void> {
@@ -121,7 +121,7 @@ export async function ovcPreviewProgram(slideId: string | null, buildStep: numbe
   const own = ++newestPreview
   const place = { formatId, projectPath: state.ovcActivePresentationProjectPath }
   const plan = buildRenderPlan({ slide, file, carried: slide && backgroundOf(slide, place), buildStep, ...place })
-  const ctrlActiveRenderState = await plan.renderStateFor(plan.programTarget)
+  const ctrlActiveRenderState = await plan.renderProgramState()
   if (ctrlActiveRenderState && own === newestPreview && file === getState().ovcActivePresentationFile)
     useEditorStore.setState({ ctrlActiveRenderState })
 }

@@ -28,7 +28,7 @@ export interface VariantRequest {
   themes: PlaylistThemes
 }
 
-export function themeOfRequest({ slide, file, target, themes }: VariantRequest): ThemeResolution {
+function themeOfRequest({ slide, file, target, themes }: VariantRequest): ThemeResolution {
   const { activeThemeId, themes: known } = useEditorStore.getState()
   return resolveThemeForContent({
     ...themes,
@@ -39,6 +39,8 @@ export function themeOfRequest({ slide, file, target, themes }: VariantRequest):
     ...(known.length > 0 && { themeExists: (themeId: string) => known.some(({ id }) => id === themeId) }),
   })
 }
+
+export const themeIdFor = (request: VariantRequest): ThemeResolution['themeId'] => themeOfRequest(request).themeId
 
 function formatRequestOf(request: VariantRequest): FormatRequest {
   const { slide, file, target } = request

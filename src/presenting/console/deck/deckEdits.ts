@@ -138,11 +138,15 @@ export function placeOnSlide(slideId: string, place: (slide: HeskSlide) => HeskS
   return applyActiveDeckEdit(ofSlide(slideId, (slide) => withVariants(slide, change)))
 }
 
+type Placement = 'background' | 'foreground'
 /** An overlay has no background: that would never be seen on air. */
-export const ovcApplyMediaToSlide = (slideId: string, media: PlaceableMedia, placement: 'background' | 'foreground') =>
+const mediaPlacementFor = ({ tier }: HeskSlide, asked: Placement): Placement =>
+  tier === 'overlay' ? 'foreground' : asked
+
+export const ovcApplyMediaToSlide = (slideId: string, media: PlaceableMedia, placement: Placement) =>
   placeOnSlide(slideId, (slide) => {
     const alone = { ...getState().ovcActivePresentationFile, slides: [slide] }
-    return placeMediaOnSlide(alone, slideId, media, slide.tier === 'overlay' ? 'foreground' : placement)?.slides?.[0]
+    return placeMediaOnSlide(alone, slideId, media, mediaPlacementFor(slide, placement))?.slides?.[0]
   })
 
 function insertedBefore(slides: HeskSlide[], added: HeskSlide[], beforeId: string | null): HeskSlide[] | null {

@@ -12,8 +12,8 @@ export type JumpAction = { type: 'jump'; slideIndex: number } | { type: 'clear' 
 
 const CLEAR_LETTER = 'X'
 
-export function hotKeyOf({ name, hotKey }: { name: string; hotKey?: string }): string | null {
-  const letter = /^[a-z]/i.exec(hotKey || name)?.[0].toUpperCase() ?? CLEAR_LETTER
+export function hotKeyOf({ name, hotKey: explicitHotKey }: { name: string; hotKey?: string }): string | null {
+  const letter = /^[a-z]/i.exec(explicitHotKey || name)?.[0].toUpperCase() ?? CLEAR_LETTER
   return letter === CLEAR_LETTER ? null : letter
 }
 

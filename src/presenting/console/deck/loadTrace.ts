@@ -2,10 +2,17 @@ import { rendererPorts } from '../../../renderer/ports.ts'
 import { median } from '../health/stageTiming.ts'
 
 const phases = ['read', 'materialize', 'prepare', 'commit', 'firstStill', 'firstStillAfterCommit'] as const
-type Phase = (typeof phases)[number]
 /** Whole milliseconds. */
-export type LoadRecord = { fileId: string | null; slides: number; totalMs: number } & {
-  [P in Phase as `${P}Ms`]?: number
+export type LoadRecord = {
+  fileId: string | null
+  slides: number
+  readMs?: number
+  materializeMs?: number
+  prepareMs?: number
+  commitMs?: number
+  firstStillMs?: number
+  firstStillAfterCommitMs?: number
+  totalMs: number
 }
 export interface LoadTrace {
   /** "commit" counts from the click, the others from the phase before. */

@@ -5,7 +5,7 @@ import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { withStoredMedia } from '../../../hooks/deck/storedMedia.ts'
-import type { HeskSlide, StoreSlide } from '../../../model/records.ts'
+import type { HeskFile, HeskSlide, StoreSlide } from '../../../model/records.ts'
 import { heskSlideToStoreSlide, storeSlideToHeskSlide } from '../../../model/slideConversion.ts'
 import { tellAudience } from '../ports.ts'
 import { replaceDeck } from './deck.ts'
@@ -60,6 +60,17 @@ export function tellNotSaved(name: string): void {
   toastService.error(`The change shows now, but "${name}" could not be saved.`)
 }
 
+function writeBackDeckEdit(state: EditorState, deck: HeskFile, edit: SlidesEdit): Promise<boolean> {
+  const fileId = state.ovcActivePresentationFileId ?? deck.id
+  return saveDeckEdit(
+    getState,
+    setStoreSlides,
+    { fileId, filePath: state.ovcActivePresentationFilePath, fallback: {} },
+    onDisk(edit, state.ovcActivePresentationProjectPath),
+    () => applyDeckEditToOpenFile(getState, fileId, inEditor(edit, fileId)),
+  )
+}
+
 /** Changes what the console plays at once, and its file as soon as that can be. Answers whether that was stored. */
 export async function applyActiveDeckEdit(edit: SlidesEdit, how?: { rerenders?: boolean }): Promise<boolean> {
   const state = getState()
@@ -67,14 +78,7 @@ export async function applyActiveDeckEdit(edit: SlidesEdit, how?: { rerenders?: 
   const slides = deck && canEditDeck(state) ? edit(inOrder(deck.slides)) : null
   if (!deck || !slides) return false
   const shown = replaceDeck({ ...deck, slides: renumbered(slides) }, how)
-  const fileId = state.ovcActivePresentationFileId ?? deck.id
-  const isStored = await saveDeckEdit(
-    getState,
-    setStoreSlides,
-    { fileId, filePath, fallback: {} },
-    onDisk(edit, state.ovcActivePresentationProjectPath),
-    () => applyDeckEditToOpenFile(getState, fileId, inEditor(edit, fileId)),
-  )
+  const isStored = await writeBackDeckEdit(state, deck, edit)
   // A draft has no file yet: the editor holds its changes.
   if (!isStored && filePath && !isDeckInEditor(state)) tellNotSaved(deck.name)
   await shown

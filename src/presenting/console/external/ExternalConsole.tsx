@@ -4,7 +4,7 @@ import { useEffect } from 'react'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { livePalette } from '../../../ui/theme/livePalette.ts'
 import { ClearLayerButtons, LiveStepControls } from '../screens/column/liveButtons.tsx'
-import { ConsoleColumns } from '../screens/ConsoleColumns.tsx'
+import { ClassicControlLayout } from '../screens/ClassicControlLayout.tsx'
 import { caption, centred } from '../screens/controls.tsx'
 import { ShowToolsPanel } from '../screens/tools/ShowToolsPanel.tsx'
 import { isBackendConnected, programNameOf } from '../tools/showTools.ts'
@@ -43,6 +43,15 @@ function LivePreviewSection({ deck, index }: { deck: RemoteDeck | undefined; ind
   )
 }
 
+const ClassicRightPanel = (preview: Parameters<typeof LivePreviewSection>[0]) => (
+  <>
+    <LivePreviewSection {...preview} />
+    <LiveStepControls isAlwaysOn />
+    <ClearLayerButtons />
+    <ShowToolsPanel />
+  </>
+)
+
 function Connected({ type }: { type: string }) {
   const presentation = useRemoteShow((state) => state.ctrlActivePresentation)
   const deck = useRemoteDeck(type, presentation?.id)
@@ -52,36 +61,30 @@ function Connected({ type }: { type: string }) {
   useEffect(() => followRemoteStatus(type), [type])
   useControlMirrorPublisher(type, presentation, deck)
   return (
-    <ConsoleColumns
+    <ClassicControlLayout
       left={<RemoteItems type={type} />}
-      right={
-        <>
-          <LivePreviewSection deck={isShown ? deck : otherOnAir} index={onAir?.index} />
-          <LiveStepControls isAlwaysOn />
-          <ClearLayerButtons />
-          <ShowToolsPanel />
-        </>
-      }
+      right={<ClassicRightPanel deck={isShown ? deck : otherOnAir} index={onAir?.index} />}
     >
       <Box sx={{ flex: 1, minHeight: 0 }}>
         {presentation && <ExternalSlideGrid {...{ type, presentation, deck, onAir }} />}
         {!presentation && <Box sx={{ ...centred, ...caption }}>Select a playlist item to view slides</Box>}
       </Box>
-    </ConsoleColumns>
+    </ClassicControlLayout>
   )
 }
+
+const RemoteSurfacePlaceholder = ({ mirror }: { mirror: ControlMirror }) => (
+  <Box data-collab-remote-surface="true" data-collab-remote-surface-state={mirror.ctrlRemoteState} sx={centred}>
+    {mirror.ctrlRemoteState === 'inactive'
+      ? `${hostNameOf(mirror)} left Control mode`
+      : `${hostNameOf(mirror)} has not chosen a presentation yet.`}
+  </Box>
+)
 
 /** The same in a window that joined the one that is connected: its presses go there. */
 export function MirroredConsole({ mirror }: { mirror: ControlMirror }) {
   const { ctrlRemoteState: state, ctrlRemoteDeck: shown, ctrlRemoteOnAir: onAir = null } = mirror
-  if (state !== 'active' || !shown)
-    return (
-      <Box data-collab-remote-surface="true" data-collab-remote-surface-state={state} sx={centred}>
-        {state === 'inactive'
-          ? `${hostNameOf(mirror)} left Control mode`
-          : `${hostNameOf(mirror)} has not chosen a presentation yet.`}
-      </Box>
-    )
+  if (state !== 'active' || !shown) return <RemoteSurfacePlaceholder mirror={mirror} />
   const right = (
     <>
       <LivePreviewSection deck={shown.deck} index={onAir?.id === shown.presentation.id ? onAir.index : undefined} />
@@ -90,11 +93,11 @@ export function MirroredConsole({ mirror }: { mirror: ControlMirror }) {
     </>
   )
   return (
-    <ConsoleColumns right={right}>
+    <ClassicControlLayout right={right}>
       <Box sx={{ flex: 1, minHeight: 0 }}>
         <ExternalSlideGrid {...shown} onAir={onAir} />
       </Box>
-    </ConsoleColumns>
+    </ClassicControlLayout>
   )
 }
 
@@ -105,7 +108,7 @@ export function ExternalConsole() {
   if (isConnected) return <Connected key={type} type={type} />
   const store = useEditorStore.getState()
   return (
-    <ConsoleColumns>
+    <ClassicControlLayout>
       <Box sx={{ ...centred, gap: 1 }}>
         {`${programNameOf(type)} is not connected.`}
         <Button
@@ -115,6 +118,6 @@ export function ExternalConsole() {
           Connect
         </Button>
       </Box>
-    </ConsoleColumns>
+    </ClassicControlLayout>
   )
 }

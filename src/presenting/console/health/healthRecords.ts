@@ -102,6 +102,7 @@ export function screenHealthStartTicking(): () => void {
     }),
     () => clearTimeout(timer),
   ]
+  const screenHealthStopTicking = () => stops.forEach((stop) => stop())
   check()
-  return () => stops.forEach((stop) => stop())
+  return screenHealthStopTicking
 }

@@ -27,10 +27,13 @@ export const isRecheckDue = (
 export const hasFrameHeartbeat = (kind: DestinationKind): boolean =>
   (outputKindToPipeline(kind) ?? 'popout') !== 'popout'
 
+interface OutputHealthRow extends ScreenHealthRow {
+  kind: OutputPipeline
+}
 export function buildOutputHealthRow(
   { id, kind, label, status, recovering, errorMessage, displayCoverage }: OutputDestination,
   { lastFrameAt, now, audioFlowing }: { lastFrameAt: number | undefined; now: number; audioFlowing: boolean },
-): ScreenHealthRow | null {
+): OutputHealthRow | null {
   const pipeline = outputKindToPipeline(kind)
   if (!pipeline) return null
   const armed = status === 'armed' || status === 'arming'

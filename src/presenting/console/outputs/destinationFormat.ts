@@ -116,12 +116,12 @@ export function resolveRendererFormat(
   context: DestinationRenderContext,
 ): RendererFormat {
   const first = destinations[0] ?? null
-  const { formatId, format, intent, themeId } = resolveDestinationFormat(first, source, context)
+  const destinationRender = resolveDestinationFormat(first, source, context)
   return {
-    formatId,
-    format,
-    themeId,
-    intent: source ? (source.intent ?? null) : intent,
+    formatId: destinationRender.formatId,
+    format: destinationRender.format,
+    themeId: destinationRender.themeId,
+    intent: source ? (source.intent ?? null) : destinationRender.intent,
     fluid: source?.layoutMode === 'fluid',
     themeIsOverride: Boolean((first && ownThemeOf(first)) ?? source?.themeId),
   }

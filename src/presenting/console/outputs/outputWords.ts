@@ -89,7 +89,9 @@ function describeAssigned({ presentationIds: { length }, names: [first], notifie
   if (!length) return 'Cleared — this screen has nothing to play'
   const named = `“${first}”${length > 1 ? ` +${length - 1} more` : ''}`
   const content = first ? named : `${length} ${length === 1 ? 'item' : 'items'}`
-  return `Sent ${content} — ${notified ? 'the screen plays it on its own' : "it'll pick this up when it wakes"}`
+  return notified
+    ? `Sent ${content} — the screen plays it on its own`
+    : `Sent ${content} — it'll pick this up when it wakes`
 }
 
 export function pairedScreenStatus(screen: OutputDestination, isSessionLive: boolean) {

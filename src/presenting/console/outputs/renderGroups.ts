@@ -1,6 +1,6 @@
 import type {
   ConsoleBus,
-  DestinationContent,
+  ContentFlags,
   LayerTargets,
   OutputDestination,
   PresentingWorkspace,
@@ -28,7 +28,7 @@ export interface RenderTarget {
   themeId: string | null
   /** Somebody chose the theme for this screen. */
   hasScreenTheme: boolean
-  content: DestinationContent
+  content: ContentFlags
 }
 /** Destinations that show the same picture. */
 export interface DestinationRenderGroup extends RenderTarget {

@@ -99,18 +99,18 @@ export function detachLiveOutputCanvas(element: HTMLElement): void {
 }
 
 /** Keeps the program drawn for somebody outside this window. Answers how they stop looking. */
-export function watchLiveOutput(): () => void {
+export function registerLiveOutputVisibility(): () => void {
   const watcher = Symbol('watcher')
   watchers.add(watcher)
   ensureLiveOutputRenderer()
     .then(() => getLiveOutput().renderer.refresh())
-    .catch((error: unknown) => console.error('[liveOutputRenderer] No picture can be drawn:', error))
+    .catch((error: unknown) => console.error('[liveOutputRenderer] mirror stream failed to start:', error))
   return () => void watchers.delete(watcher)
 }
 /** Hands over every frame of the program as it is painted. Answers the end of it. */
 export function mirrorLiveOutput(mirror: (canvas: HTMLCanvasElement) => void): () => void {
   mirrors.add(mirror)
-  const stopWatching = watchLiveOutput()
+  const stopWatching = registerLiveOutputVisibility()
   return () => {
     mirrors.delete(mirror)
     stopWatching()

@@ -23,11 +23,11 @@ export function useStateStill(state: SlideRenderState | null): string | null {
   useEffect(() => {
     if (!state) return undefined
     let isCurrent = true
-    const draw = () =>
+    const generatePinnedFormatPreview = () =>
       stillOf(state)
         .then((blob) => isCurrent && setUrl(URL.createObjectURL(blob)))
         .catch((error: unknown) => console.warn('[ovc] pinned-format preview generation failed:', error))
-    const timer = setTimeout(draw, REST_MS)
+    const timer = setTimeout(generatePinnedFormatPreview, REST_MS)
     return () => {
       isCurrent = false
       clearTimeout(timer)

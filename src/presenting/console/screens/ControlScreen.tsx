@@ -18,7 +18,7 @@ import { presentOpenFile } from '../deck/presentOpenFile.ts'
 import { startOutputs } from '../outputs/outputReports.ts'
 import { OrvanePresentationBar } from './bar/OrvanePresentationBar.tsx'
 import { ProgramColumn } from './column/ProgramColumn.tsx'
-import { ConsoleColumns } from './ConsoleColumns.tsx'
+import { ClassicControlLayout } from './ClassicControlLayout.tsx'
 import { useControlMirror } from '../external/controlMirror.ts'
 import { useRemoteShow } from '../external/remoteShow.ts'
 import { EmptyPresentationSlot } from './grid/EmptyPresentationSlot.tsx'
@@ -139,8 +139,8 @@ export function ControlScreen() {
   if (mirror || isExternal)
     return <Suspense>{mirror ? <MirroredConsole mirror={mirror} /> : <ExternalConsole />}</Suspense>
   return (
-    <ConsoleColumns left={<PlaylistPanelSlot />} right={<ProgramColumn />}>
+    <ClassicControlLayout left={<PlaylistPanelSlot />} right={<ProgramColumn />}>
       <Deck />
-    </ConsoleColumns>
+    </ClassicControlLayout>
   )
 }

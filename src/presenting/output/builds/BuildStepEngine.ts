@@ -25,7 +25,7 @@ interface Retire {
   /** Until the next slide is up. */
   pending: Map<string, Caught> | null
   /** Another change came before that. */
-  isSuperseded: boolean
+  fadePending: boolean
   endAt: number
   isCapped: boolean
 }
@@ -49,7 +49,8 @@ export class BuildStepEngine {
     this.now = now
   }
 
-  isMoving = (): boolean => this.retires.size > 0 || [...this.entries.values()].some(({ isDone }) => !isDone)
+  private hasRetiring = (): boolean => this.retires.size > 0
+  isMoving = (): boolean => this.hasRetiring() || [...this.entries.values()].some(({ isDone }) => !isDone)
 
   /** A new slide. */
   begin(ids: readonly string[], build: Build, delayMs = 0): void {
@@ -106,15 +107,19 @@ export class BuildStepEngine {
     this.revision++
   }
 
+  /** 0 while a text's pieces are shown, 1 when the settled text is. */
+  private mixAt({ settleAt }: BuildEntry, time: number): number {
+    return settleAt === undefined ? 0 : Math.min(1, Math.max(0, (time - settleAt) / buildTiming.settleMs))
+  }
   /** Where a text is at a moment, for a way out that begins there. */
   private catchAt(key: string, time: number): Caught {
     const entry = this.entries.get(key)
     if (!entry) return { poses: undefined, mix: 1 }
-    if (entry.settleAt !== undefined)
-      return { poses: undefined, mix: Math.min(1, Math.max(0, (time - entry.settleAt) / buildTiming.settleMs)) }
+    const mix = this.mixAt(entry, time)
+    if (entry.settleAt !== undefined) return { poses: undefined, mix }
     const moved = posesAt(entry, time)
     const poseOf = (_: unknown, unit: number) => moved[entry.lanes?.indexOf(unit) ?? unit] ?? restPose()
-    return { poses: Array.from({ length: entry.count }, poseOf), mix: 0 }
+    return { poses: Array.from({ length: entry.count }, poseOf), mix }
   }
   private startLeaving(key: string, given: Build, { poses, mix }: Caught, startedAt: number): BuildEntry | null {
     const targets = this.stage.targetsOf(key)
@@ -148,20 +153,20 @@ export class BuildStepEngine {
       this.band.delete(layerId)
     }
     const keys = [...pending.keys()]
-    this.retires.set(generation, { keys, bandBuild, pending, isSuperseded: false, endAt: Infinity, isCapped: false })
+    this.retires.set(generation, { keys, bandBuild, pending, fadePending: false, endAt: Infinity, isCapped: false })
   }
   supersedeRetiring(): void {
-    for (const retire of this.retires.values()) retire.isSuperseded = true
+    for (const retire of this.retires.values()) retire.fadePending = true
   }
   /** When the next slide is up. True when words begin to leave above it. */
   beginOverlap(): boolean {
     const now = this.now()
     let hasBegun = false
     for (const [generation, retire] of this.retires) {
-      const { pending, bandBuild, isSuperseded } = retire
+      const { pending, bandBuild, fadePending } = retire
       retire.pending = null
-      if (isSuperseded) Object.assign(retire, { endAt: Math.min(retire.endAt, now), isCapped: true })
-      if (isSuperseded || !pending) continue
+      if (fadePending) Object.assign(retire, { endAt: Math.min(retire.endAt, now), isCapped: true })
+      if (fadePending || !pending) continue
       const started = [...pending].flatMap(([key, caught]) => this.startLeaving(key, bandBuild, caught, now) ?? [])
       const lengthMs = Math.max(buildTiming.settleMs, ...started.map(lengthOf))
       retire.endAt = now + Math.min(lengthMs, buildTiming.overlapCapMs)
@@ -222,7 +227,7 @@ export class BuildStepEngine {
 
   /** Once a frame. Answers a number that changes whenever the picture did. */
   tick(time: number): number {
-    let hasChanged = this.retires.size > 0
+    let hasChanged = this.hasRetiring()
     for (const [key, entry] of this.entries) if (this.step(key, entry, time)) hasChanged = true
     this.stepRetires(time)
     return hasChanged ? ++this.revision : this.revision

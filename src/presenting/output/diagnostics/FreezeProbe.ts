@@ -15,10 +15,10 @@ function isWanted(): boolean {
 export class FreezeProbe {
   private stopLanes: (() => void) | null = null
   private cue: { label: string; startedAt: number | null } | null = null
-  private worst = noGaps()
+  private worstMs = noGaps()
   private paintCount = 0
   private paintedAt: number | null = null
-  private video: { time: number; movedAt: number } | null = null
+  private video: { time: number; lastAdvanceAt: number } | null = null
 
   isEnabled = (): boolean => this.stopLanes !== null
 
@@ -44,18 +44,18 @@ export class FreezeProbe {
       tasks.disconnect()
     }
   }
-  private note(lane: keyof FreezeProbe['worst'], gapMs: number): void {
-    if (this.cue) this.worst[lane] = Math.max(this.worst[lane], Math.round(gapMs))
+  private note(lane: keyof FreezeProbe['worstMs'], gapMs: number): void {
+    if (this.cue) this.worstMs[lane] = Math.max(this.worstMs[lane], Math.round(gapMs))
   }
 
   markCue(label: string): void {
     if (!this.isEnabled()) return
     this.closeCue()
     this.cue = { label, startedAt: null }
-    this.worst = noGaps()
+    this.worstMs = noGaps()
   }
   private closeCue(): void {
-    if (this.cue) rendererPorts.health.record('freeze.advance', { cue: this.cue.label, ...this.worst })
+    if (this.cue) rendererPorts.health.record('freeze.advance', { cue: this.cue.label, ...this.worstMs })
     this.cue = null
   }
 
@@ -63,10 +63,11 @@ export class FreezeProbe {
   sample({ now, videoTime }: { now: number; videoTime?: number | undefined }): string {
     this.note('paintMs', now - (this.paintedAt ?? now))
     this.paintedAt = now
-    if (videoTime !== undefined) this.note('videoMs', now - (this.video?.movedAt ?? now))
-    if (videoTime !== this.video?.time) this.video = videoTime === undefined ? null : { time: videoTime, movedAt: now }
+    if (videoTime !== undefined) this.note('videoMs', now - (this.video?.lastAdvanceAt ?? now))
+    if (videoTime !== this.video?.time)
+      this.video = videoTime === undefined ? null : { time: videoTime, lastAdvanceAt: now }
     if (this.cue && now - (this.cue.startedAt ??= now) > CUE_WINDOW_MS) this.closeCue()
-    const { paintMs, videoMs, rafMs, taskMs } = this.worst
+    const { paintMs, videoMs, rafMs, taskMs } = this.worstMs
     return [
       `f${String(++this.paintCount).padStart(6, '0')}  vid ${videoTime?.toFixed(2) ?? '--'}`,
       `worst since cue  paint ${paintMs}ms  vid ${videoMs}ms  raf ${rafMs}ms  task ${taskMs}ms`,
@@ -77,7 +78,7 @@ export class FreezeProbe {
     this.closeCue()
     this.stopLanes?.()
     this.stopLanes = this.paintedAt = this.video = null
-    this.worst = noGaps()
+    this.worstMs = noGaps()
     this.paintCount = 0
   }
 }

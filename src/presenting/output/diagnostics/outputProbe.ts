@@ -38,11 +38,20 @@ interface Tracker {
   fps: number
   waiting: number
   stalled: number
-  last: { atMs: number; frames: number } | null
+  /** Both 0 before the first sample. */
+  lastSampleAtMs: number
+  lastTotalFrames: number
   ending: AbortController
 }
 function trackVideoElement(element: HTMLVideoElement): Tracker {
-  const tracker: Tracker = { fps: 0, waiting: 0, stalled: 0, last: null, ending: new AbortController() }
+  const tracker: Tracker = {
+    fps: 0,
+    waiting: 0,
+    stalled: 0,
+    lastSampleAtMs: 0,
+    lastTotalFrames: 0,
+    ending: new AbortController(),
+  }
   const { signal } = tracker.ending
   for (const name of ['waiting', 'stalled'] as const) element.addEventListener(name, () => tracker[name]++, { signal })
   let reference: VideoFrameCallbackMetadata | null = null
@@ -77,9 +86,10 @@ function bufferedAheadSec({ buffered, currentTime }: HTMLVideoElement): number {
 function sampleVideo(fillId: string, element: HTMLVideoElement, atMs: number) {
   const tracker = trackers.get(element) ?? trackVideoElement(element)
   const { totalVideoFrames, droppedVideoFrames } = element.getVideoPlaybackQuality()
-  const { last, fps, waiting, stalled } = tracker
+  const { lastSampleAtMs, lastTotalFrames, fps, waiting, stalled } = tracker
   const { videoWidth, videoHeight, readyState, paused, duration, src } = element
-  tracker.last = { atMs, frames: totalVideoFrames }
+  tracker.lastSampleAtMs = atMs
+  tracker.lastTotalFrames = totalVideoFrames
   const durationSec = Number.isFinite(duration) ? twoDecimals(duration) : 0
   if (src && !clips.get(fillId)?.detectedFps)
     clips.set(fillId, { fillId, src: src.slice(-80), durationSec, detectedFps: fps })
@@ -98,7 +108,9 @@ function sampleVideo(fillId: string, element: HTMLVideoElement, atMs: number) {
     rvfcFps: fps,
     bufferedAheadSec: bufferedAheadSec(element),
     decodedFps:
-      last && atMs > last.atMs ? twoDecimals(((totalVideoFrames - last.frames) / (atMs - last.atMs)) * 1000) : 0,
+      lastSampleAtMs > 0 && atMs > lastSampleAtMs
+        ? twoDecimals(((totalVideoFrames - lastTotalFrames) / (atMs - lastSampleAtMs)) * 1000)
+        : 0,
   }
 }
 

@@ -10,7 +10,7 @@ import { createGuestVoice } from './guestVoice.ts'
 import { createReturnPictures } from './returnPictures.ts'
 
 const statsEveryMs = 5000
-const log = (what: string) => (error: unknown) => console.warn(`[guestHub] ${what}`, error)
+const log = (line: string) => (error: unknown) => console.warn(line, error)
 
 /** A connection that is interrupted for a moment often comes back by itself. */
 const hubStates: Record<RTCPeerConnectionState, GuestSlotState> = {
@@ -70,7 +70,7 @@ export class GuestCall {
       reportLevel: guests.reportHubLevel,
     })
     this.pictures = createReturnPictures(() => this.returnFeed.source === 'program' && this.returnFeed.refresh())
-    this.returnFeed = createReturnFeedSender({ provider: this.pictures, onError: log('return feed') })
+    this.returnFeed = createReturnFeedSender({ provider: this.pictures, onError: log('[guestHub] return feed') })
     const timer = setInterval(() => void this.reportStats().catch(() => {}), statsEveryMs)
     this.ends.push(() => clearInterval(timer))
     this.followHost(inputKey)
@@ -144,7 +144,7 @@ export class GuestCall {
     try {
       this.peer.setConfiguration(peerSettings(config))
     } catch (error) {
-      log('setConfiguration')(error)
+      log('[guestHub] setConfiguration')(error)
     }
     this.openSignaling(config)
   }
@@ -170,7 +170,7 @@ export class GuestCall {
         return currentPeer()
       },
       beforeOffer: this.takeCaller,
-      onError: log('signaling'),
+      onError: log('[guestHub] signaling'),
       onRemoteOffer: () => this.report('connecting'),
       onRemoteDescriptionSet: this.bindReturnFeed,
       beforeAnswer: () => this.returnAudio.prepareAnswer(),

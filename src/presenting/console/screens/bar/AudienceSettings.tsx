@@ -3,7 +3,7 @@ import {
   type NormalizedSettings,
   type TriviaSettings,
 } from '../../../../model/presentationSettings.ts'
-import { ovcUpdateHeskPresentationSettings as patch } from '../../deck/deckEdits.ts'
+import { ovcUpdateHeskPresentationSettings as onPatch } from '../../deck/deckEdits.ts'
 import { ChoiceChip } from '../controls.tsx'
 import { formatSeconds } from '../../../../motion/editing/labels.ts'
 import { Row, Toggle } from './settingRows.tsx'
@@ -19,7 +19,7 @@ const times = [
 ] as const
 
 function TriviaRows({ trivia }: { trivia: TriviaSettings }) {
-  const change = (changed: Partial<TriviaSettings>) => patch({ trivia: { ...trivia, ...changed } })
+  const change = (changed: Partial<TriviaSettings>) => onPatch({ trivia: { ...trivia, ...changed } })
   return (
     <>
       {times.map(([name, label, choices]) => (
@@ -54,14 +54,14 @@ export function AudienceSettings({ settings }: { settings: NormalizedSettings })
       label,
       isOn: attendeeBrowse === browse,
       isDisabled: attendeeBrowse === 'behind' && settings.mode === 'loop',
-      act: () => patch({ attendeeBrowse }),
+      act: () => onPatch({ attendeeBrowse }),
     }))
   return (
     <>
       <Toggle
         label="Trivia game"
         isOn={settings.mode === 'trivia'}
-        set={(isOn) => patch({ mode: isOn ? 'trivia' : 'normal' })}
+        set={(isOn) => onPatch({ mode: isOn ? 'trivia' : 'normal' })}
       />
       {settings.trivia ? (
         <TriviaRows trivia={settings.trivia} />

@@ -13,7 +13,7 @@ import Popper from '@mui/material/Popper'
 import { useRef, useState } from 'react'
 import { advanceByItself, normalizePresentationSettings } from '../../../../model/presentationSettings.ts'
 import type { HeskFile } from '../../../../model/records.ts'
-import { ovcUpdateHeskPresentationSettings as patch } from '../../deck/deckEdits.ts'
+import { ovcUpdateHeskPresentationSettings as onPatch } from '../../deck/deckEdits.ts'
 import { caption, focusRing } from '../controls.tsx'
 
 const presetSeconds = [3, 5, 8, 10, 15, 30, 60]
@@ -51,7 +51,7 @@ function Choices({ deck, hasFocus, close }: { deck: HeskFile; hasFocus: boolean;
   const now = autoAdvance.enabled ? Math.round(autoAdvance.intervalMs / 1000) : null
   const choose = (seconds: number | null) => {
     const intervalMs = seconds === null ? autoAdvance.intervalMs : Math.max(1, Math.round(seconds)) * 1000
-    void patch(advanceByItself(settings, seconds !== null, intervalMs))
+    void onPatch(advanceByItself(settings, seconds !== null, intervalMs))
     close()
   }
   const entry = (label: string, name: string, isOn: boolean, act: () => void) => (

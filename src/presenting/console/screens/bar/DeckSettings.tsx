@@ -10,7 +10,7 @@ import {
   hasBackground,
   ovcClearPresentationBackground,
   ovcClearSlideTransitionOverrides,
-  ovcUpdateHeskPresentationSettings as patch,
+  ovcUpdateHeskPresentationSettings as onPatch,
 } from '../../deck/deckEdits.ts'
 import { caption, ChoiceChip, IconAction, type MenuPlace } from '../controls.tsx'
 import { formatSeconds, textBuildLabel, transitionLabel } from '../../../../motion/editing/labels.ts'
@@ -51,14 +51,16 @@ function Settings({ deck, close }: { deck: HeskFile; close: () => void }) {
   const { transition, textBuild } = motionOfDeck(deck)
   const [edited, edit] = useState<MotionKind | null>(null)
   const runs = mode === 'loop' && autoAdvance.enabled
-  const run = (enabled: boolean) => patch(advanceByItself(settings, enabled, intervalMs))
+  const run = (enabled: boolean) => onPatch(advanceByItself(settings, enabled, intervalMs))
   const every = (ms: number) => ({
     label: formatSeconds(ms),
     isOn: ms === intervalMs,
-    act: () => patch({ autoAdvance: { enabled: true, intervalMs: ms } }),
+    act: () => onPatch({ autoAdvance: { enabled: true, intervalMs: ms } }),
   })
   const count = (has: (variant: HeskSlideVariant) => unknown) =>
     deck.slides.filter(({ variants }) => Object.values(variants).some(has)).length
+  const slideTransitionOverrideCount = count((variant) => variant.transition)
+  const slideBackgroundCount = count(hasBackground)
   return (
     <Box sx={{ width: 320, px: 2, py: 1 }}>
       {mode !== 'trivia' && <Toggle label="Advance by itself" isOn={runs} set={run} />}
@@ -71,7 +73,7 @@ function Settings({ deck, close }: { deck: HeskFile; close: () => void }) {
           />
         </Row>
       )}
-      <Toggle label="Start again after the last slide" isOn={loopAtEnd} set={(isOn) => patch({ loopAtEnd: isOn })} />
+      <Toggle label="Start again after the last slide" isOn={loopAtEnd} set={(isOn) => onPatch({ loopAtEnd: isOn })} />
       <Row label="Transition">
         <Button
           size="small"
@@ -82,7 +84,7 @@ function Settings({ deck, close }: { deck: HeskFile; close: () => void }) {
         </Button>
       </Row>
       <ClearOfSlides
-        count={count((variant) => variant.transition)}
+        count={slideTransitionOverrideCount}
         what="a transition"
         clear={ovcClearSlideTransitionOverrides}
       />
@@ -94,14 +96,14 @@ function Settings({ deck, close }: { deck: HeskFile; close: () => void }) {
       <Toggle
         label="Keep live video playing in transitions"
         isOn={settings['keepLiveVideoPlaying'] === true}
-        set={(isOn) => patch({ keepLiveVideoPlaying: isOn })}
+        set={(isOn) => onPatch({ keepLiveVideoPlaying: isOn })}
       />
       <Toggle
         label="Background colour"
         isOn={settings['backgroundEnabled'] !== false}
-        set={(isOn) => patch({ backgroundEnabled: isOn })}
+        set={(isOn) => onPatch({ backgroundEnabled: isOn })}
       />
-      <ClearOfSlides count={count(hasBackground)} what="a background" clear={ovcClearPresentationBackground} />
+      <ClearOfSlides count={slideBackgroundCount} what="a background" clear={ovcClearPresentationBackground} />
       <AudienceSettings settings={settings} />
       <RecordTimingButton onArmed={close} />
       {edited && <DeckMotionEditor deck={deck} kind={edited} onClose={() => edit(null)} />}

@@ -20,16 +20,22 @@ import { ArrangementChip, ItemThemeChip, KeyChip } from './itemChips.tsx'
 
 const { getState } = useEditorStore
 
-function Position() {
-  const count = useEditorStore((state) => state.ovcCurrentPresentationSlides.length)
-  const index = useEditorStore((state) => state.ovcActiveStepIndex)
-  const slides = count === 1 ? '1 slide' : `${count} slides`
+/** The presentation's name, and the place in it. */
+function HeaderPill({ name }: { name: string }) {
+  const slideCount = useEditorStore((state) => state.ovcCurrentPresentationSlides.length)
+  const slideIndex = useEditorStore((state) => state.ovcActiveStepIndex)
+  const slides = slideCount === 1 ? '1 slide' : `${slideCount} slides`
   // A follower's copy can lack the slide that the host shows.
-  const isHere = index !== null && index < count
+  const isHere = slideIndex !== null && slideIndex < slideCount
   return (
-    <Box data-testid="header-pill-counter" sx={{ ...caption, flexShrink: 0 }}>
-      {isHere ? `${index + 1} / ${count}` : slides}
-    </Box>
+    <>
+      <Typography component="h1" noWrap sx={{ fontSize: 15, fontWeight: 600 }}>
+        {name || 'Presentation'}
+      </Typography>
+      <Box data-testid="header-pill-counter" sx={{ ...caption, flexShrink: 0 }}>
+        {isHere ? `${slideIndex + 1} / ${slideCount}` : slides}
+      </Box>
+    </>
   )
 }
 
@@ -102,10 +108,7 @@ export function OrvanePresentationBar({ deck }: { deck: HeskFile }) {
         onDragStart={(event) => dragPresentation(event, deck)}
         sx={{ flex: '1 1 140px', minWidth: 0, display: 'flex', alignItems: 'baseline', gap: 1, cursor: 'grab' }}
       >
-        <Typography component="h1" noWrap sx={{ fontSize: 15, fontWeight: 600 }}>
-          {deck.name || 'Presentation'}
-        </Typography>
-        <Position />
+        <HeaderPill name={deck.name} />
       </Box>
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.75, minWidth: 0 }}>
         {item?.kind === 'item' &&

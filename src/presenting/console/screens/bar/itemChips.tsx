@@ -36,22 +36,25 @@ export function ArrangementChip({ deck, item }: Props) {
   const own = (deck.arrangements ?? []).map(({ name }) => name.trim()).filter(Boolean)
   const initial = findArrangement(deck.arrangements, chosen)
   const noneLabel = item.ref.source === 'pp' ? 'As in ProPresenter' : 'Original'
+  const onSwitchArrangement = (name: string | undefined) => chooseArrangement(item, name)
+  const onEditArrangement = () => setEditing({ initial })
+  const onNewArrangement = () => setEditing({})
   const option = (name: string | undefined) => ({
     label: name ?? noneLabel,
     isOn: name === chosen,
-    act: () => chooseArrangement(item, name),
+    act: () => onSwitchArrangement(name),
   })
   const entries = (): Entry[] => [
     'Arrangement',
     ...[...new Set([undefined, ...own, chosen])].map(option),
-    canEdit && initial !== undefined && { label: `Edit “${initial.name}”…`, act: () => setEditing({ initial }) },
-    canEdit && { label: 'New arrangement…', act: () => setEditing({}) },
+    canEdit && initial !== undefined && { label: `Edit “${initial.name}”…`, act: onEditArrangement },
+    canEdit && { label: 'New arrangement…', act: onNewArrangement },
   ]
   const save = async (edited: EditedArrangement, former: string | null) => {
     if (!(await saveEditedArrangement({ ...edited }, former)))
       return toastService.error('Arrangement could not be saved.')
     setEditing(null)
-    await chooseArrangement(item, edited.name)
+    await onSwitchArrangement(edited.name)
   }
   if (!own.length && !chosen && !canEdit) return null
   return (
@@ -79,41 +82,46 @@ export function ArrangementChip({ deck, item }: Props) {
   )
 }
 
+/** The key in which the song is written. */
+const songKeyOfItem = ({ deck, item }: Props): string | undefined =>
+  [(deck.song as { key?: string } | undefined)?.key, item.pcoOrigin?.keyAtImport].find(parseKey)
+
 export function KeyChip({ deck, item }: Props) {
-  const written = [(deck.song as { key?: string } | undefined)?.key, item.pcoOrigin?.keyAtImport].find(parseKey)
+  const written = songKeyOfItem({ deck, item })
   if (!written) return null
-  const sounding = transposeKey(written, item.transpose ?? 0)
-  const choose = (key: string) =>
+  const keySelected = transposeKey(written, item.transpose ?? 0)
+  const onChangeKey = (key: string) =>
     changeItem(item, ({ transpose: _former, ...row }) => {
       const transpose = keyDistance(written, key)
       return transpose ? { ...row, transpose } : row
     })
+  const keyOptions = keysLike(written)
   const entries = () => [
     'Key',
-    ...keysLike(written).map(({ key, label }) => ({
+    ...keyOptions.map(({ key, label }) => ({
       label: keyDistance(written, key) ? label : `${label} (original)`,
-      isOn: !keyDistance(sounding, key),
-      act: () => choose(key),
+      isOn: !keyDistance(keySelected, key),
+      act: () => onChangeKey(key),
     })),
   ]
-  return <ChoiceChip name="Key" testId="header-pill-key-select" label={`Key of ${sounding}`} entries={entries} />
+  return <ChoiceChip name="Key" testId="header-pill-key-select" label={`Key of ${keySelected}`} entries={entries} />
 }
 
 export function ItemThemeChip({ item }: Props) {
-  const themeId = item.themeOverride?.projectId ?? null
+  const themeOverrideId = item.themeOverride?.projectId ?? null
   const ofPlaylist = useEditorStore((state) => runningPlaylist(state)?.theme?.projectId)
   const noneLabel = ofPlaylist ? 'Playlist’s theme' : 'Own theme'
-  const choose = (projectId: string | null) =>
+  const onSetThemeOverride = (projectId: string | null) =>
     changeItem(item, ({ themeOverride: _former, ...row }) =>
       projectId ? { ...row, themeOverride: { projectId } } : row,
     )
-  const label = useThemeName(themeId) ?? noneLabel
+  const label = useThemeName(themeOverrideId) ?? noneLabel
   return (
     <ChoiceChip
       name="Theme"
       tip="Theme for this item"
       label={label}
-      entries={() => themeEntries(themeId, noneLabel, choose, stylesSlides)}
+      entries={() => themeEntries(themeOverrideId, noneLabel, onSetThemeOverride, stylesSlides)}
     />
   )
 }

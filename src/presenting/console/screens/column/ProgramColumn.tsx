@@ -6,7 +6,7 @@ import { consoleParts } from '../parts.ts'
 import { ClearLayerButtons, LiveStepControls } from './liveButtons.tsx'
 import { LivePreviewWidget } from './LivePreviewWidget.tsx'
 import { LiveVideoTransport } from './LiveVideoTransport.tsx'
-import { ConsolePanel } from './ConsolePanel.tsx'
+import { AudiencePanel } from './AudiencePanel.tsx'
 import { RendererFeedsRow } from './RendererFeedsRow.tsx'
 import { TimelineRecorder } from '../../../timeline/TimelineRecorder.tsx'
 
@@ -39,7 +39,7 @@ export function ProgramColumn() {
         {SessionDriver && <SessionDriver />}
       </Box>
       {SessionNotices && <SessionNotices />}
-      <ConsolePanel />
+      <AudiencePanel />
     </>
   )
 }

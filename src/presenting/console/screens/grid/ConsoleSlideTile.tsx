@@ -116,17 +116,19 @@ const Badge = ({ color = '#ffffff', children, ...more }: { color?: string; child
   </Box>
 )
 
+const DwellBadge = ({ dwellMs }: { dwellMs: number }) => (
+  <Badge color={warning} data-testid="dwell-badge">
+    <Schedule />
+    {formatSeconds(dwellMs)}
+  </Badge>
+)
+
 function Badges({ slide, videoLenSec, onOpenActions }: Props) {
   return (
     <Box sx={{ position: 'absolute', top: 4, left: 4, display: 'flex', gap: 0.5 }}>
       {slide.tier === 'overlay' && <Badge color={secondary}>Overlay</Badge>}
       <SlideActionsBadge slide={slide} onOpen={onOpenActions} />
-      {Boolean(slide.displayDurationMs) && (
-        <Badge color={warning} data-testid="dwell-badge">
-          <Schedule />
-          {formatSeconds(slide.displayDurationMs!)}
-        </Badge>
-      )}
+      {Boolean(slide.displayDurationMs) && <DwellBadge dwellMs={slide.displayDurationMs!} />}
       {videoLenSec !== undefined && (
         <Badge>
           <VideocamOutlined />
@@ -138,10 +140,10 @@ function Badges({ slide, videoLenSec, onOpenActions }: Props) {
 }
 
 function BuildDots({ slide, formatId, isLive }: Pick<Props, 'slide' | 'formatId'> & { isLive: boolean }) {
-  const revealed = useEditorStore((state) => (isLive ? state.ovcLiveSlide?.buildStep : null))
+  const buildRevealed = useEditorStore((state) => (isLive ? state.ovcLiveSlide?.buildStep : null))
   return (
     <Box sx={{ position: 'absolute', left: 0, right: 0, bottom: 4 }}>
-      <SlideBuildDots count={countBuildSteps(slide, formatId)} revealed={revealed ?? undefined} />
+      <SlideBuildDots count={countBuildSteps(slide, formatId)} revealed={buildRevealed ?? undefined} />
     </Box>
   )
 }

@@ -32,7 +32,7 @@ export function EmptyPresentationSlot({ item }: { item: PlaylistItem }) {
     applyItemsChange: changeRunningItems,
   })
   const isDivider = item.kind === 'divider'
-  const label = (isDivider ? item.label : item.titleCache) ?? ''
+  const itemLabel = (isDivider ? item.label : item.titleCache) ?? ''
   return (
     <Box data-testid="ovc-empty-presentation-slot" sx={{ height: '100%', p: 2 }}>
       <Box
@@ -49,7 +49,7 @@ export function EmptyPresentationSlot({ item }: { item: PlaylistItem }) {
           borderRadius: 'var(--radius-lg)',
         }}
       >
-        <Typography variant="h1">{label || 'This item'}</Typography>
+        <Typography variant="h1">{itemLabel || 'This item'}</Typography>
         <Typography color="text.secondary">It has no slides. Drop a picture or a video here, or:</Typography>
         <Box sx={{ display: 'flex', justifyContent: 'center', flexWrap: 'wrap', gap: 1, mt: 1 }}>
           <Button variant="contained" data-testid="ovc-empty-slot-add" onClick={() => setAdding(true)}>
@@ -57,7 +57,7 @@ export function EmptyPresentationSlot({ item }: { item: PlaylistItem }) {
           </Button>
           <Button
             variant="outlined"
-            onClick={() => commandPalette.open({ fillTarget: { itemId: item.id, label, isDivider } })}
+            onClick={() => commandPalette.open({ fillTarget: { itemId: item.id, label: itemLabel, isDivider } })}
           >
             Find a presentation
           </Button>
@@ -66,7 +66,7 @@ export function EmptyPresentationSlot({ item }: { item: PlaylistItem }) {
       {namingPrompt}
       <Suspense fallback={null}>
         {isAdding && (
-          <AddSlideMenu onSlides={(poured) => fill(item.id, label, poured)} onClose={() => setAdding(false)} />
+          <AddSlideMenu onSlides={(poured) => fill(item.id, itemLabel, poured)} onClose={() => setAdding(false)} />
         )}
       </Suspense>
     </Box>

@@ -22,6 +22,7 @@ function ActionList({ slide, onOpen }: Props) {
   const disabled = !useEditorStore(canEditDeck)
   const actions = actionsOf(slide)
   const opens = { size: 'small', disabled, sx: line, onClick: () => onOpen(slide) } as const
+  const onRemoveAction = (index: number) => void ovcSetSlideActions(slide.id, actions.toSpliced(index, 1))
   return (
     <>
       {actions.map((action, index) => (
@@ -32,7 +33,7 @@ function ActionList({ slide, onOpen }: Props) {
             tip=""
             Icon={Close}
             disabled={disabled}
-            onClick={() => void ovcSetSlideActions(slide.id, actions.toSpliced(index, 1))}
+            onClick={() => onRemoveAction(index)}
           />
         </Box>
       ))}

@@ -62,17 +62,32 @@ export function useGridDrop() {
   const [place, setPlace] = useState<DropPlace | null>(null)
   const isTaken = (event: DragEvent) =>
     dragged.current !== null || ((isMediaDrag(event) || isSlideOverTile(event)) && canEditDeck(getState()))
-  const end = () => {
+  const onTileDragEnd = () => {
     dragged.current = null
     setPlace(null)
   }
+  const onTileDragStart = ({ target, dataTransfer }: DragEvent) => {
+    dragged.current = positionOf(target)
+    dataTransfer.effectAllowed = 'move'
+    dataTransfer.setData('text/plain', '')
+  }
+  const handleGridDrop = (event: DragEvent<HTMLElement>) => {
+    if (!isTaken(event)) return
+    event.preventDefault()
+    event.stopPropagation()
+    const { ovcCurrentPresentationSlides: order } = getState()
+    const [from, at] = [dragged.current, placeUnder(event, dragged.current === null)]
+    const done =
+      from !== null && 'gap' in at ? ovcReorderSlides(order[from]!.id, order[at.gap]?.id ?? null) : dropMedia(event, at)
+    done.catch((error: unknown) => {
+      console.error('[ovc media drop] failed:', error)
+      toastService.error('That could not be added to the slide.')
+    })
+    onTileDragEnd()
+  }
   const handlers = {
-    onDragStart: ({ target, dataTransfer }: DragEvent) => {
-      dragged.current = positionOf(target)
-      dataTransfer.effectAllowed = 'move'
-      dataTransfer.setData('text/plain', '')
-    },
-    onDragEnd: end,
+    onDragStart: onTileDragStart,
+    onDragEnd: onTileDragEnd,
     onDragOver: (event: DragEvent<HTMLElement>) => {
       if (!isTaken(event)) return
       event.preventDefault()
@@ -83,22 +98,7 @@ export function useGridDrop() {
     onDragLeave: ({ currentTarget, relatedTarget }: DragEvent) => {
       if (!currentTarget.contains(relatedTarget as Node | null)) setPlace(null)
     },
-    onDrop: (event: DragEvent<HTMLElement>) => {
-      if (!isTaken(event)) return
-      event.preventDefault()
-      event.stopPropagation()
-      const { ovcCurrentPresentationSlides: order } = getState()
-      const [from, at] = [dragged.current, placeUnder(event, dragged.current === null)]
-      const done =
-        from !== null && 'gap' in at
-          ? ovcReorderSlides(order[from]!.id, order[at.gap]?.id ?? null)
-          : dropMedia(event, at)
-      done.catch((error: unknown) => {
-        console.error('[ovc media drop] failed:', error)
-        toastService.error('That could not be added to the slide.')
-      })
-      end()
-    },
+    onDrop: handleGridDrop,
   }
   return { place, handlers }
 }

@@ -1,41 +1,55 @@
 import Box from '@mui/material/Box'
 import Switch from '@mui/material/Switch'
-import type { DestinationContent } from '../../../../hooks/editorStore/consoleRecords.ts'
+import type { ContentFlags } from '../../../../hooks/editorStore/consoleRecords.ts'
 import { contentFlagNames } from '../../outputs/contentFlags.ts'
 import { contentFlagLabels } from '../../outputs/outputWords.ts'
 import { caption } from '../controls.tsx'
 
 type Place = 'screen' | 'format'
-const notes: Record<keyof DestinationContent, { on: (place: Place) => string; off: string }> = {
-  showOverlays: {
-    on: () => 'Triggered overlays appear over the slide.',
-    off: 'Triggered overlays are held back from this',
+const titles: Record<Place, string> = { screen: 'Shows on this screen', format: 'Shows on this format' }
+const notes: Record<Place, Record<keyof ContentFlags, { on: string; off: string }>> = {
+  screen: {
+    showOverlays: {
+      on: 'Triggered overlays appear over the slide.',
+      off: 'Triggered overlays are held back from this screen.',
+    },
+    showBackgrounds: {
+      on: 'Shows the background behind the slide.',
+      off: 'Slide only — the background never reaches this screen.',
+    },
+    showAnimations: {
+      on: 'Slide transitions and text builds play on this screen.',
+      off: 'Text arrives instantly — no write-on animation on this screen.',
+    },
   },
-  showBackgrounds: {
-    on: () => 'Shows the background behind the slide.',
-    off: 'Slide only — the background never reaches this',
-  },
-  showAnimations: {
-    on: (place) =>
-      place === 'screen'
-        ? 'Slide transitions and text builds play on this screen.'
-        : 'Text builds (word/line write-on) play on this format.',
-    off: 'Text arrives instantly — no write-on animation on this',
+  format: {
+    showOverlays: {
+      on: 'Triggered overlays appear over the slide.',
+      off: 'Triggered overlays are held back from this format.',
+    },
+    showBackgrounds: {
+      on: 'Shows the background behind the slide.',
+      off: 'Slide only — the background never reaches this format.',
+    },
+    showAnimations: {
+      on: 'Text builds (word/line write-on) play on this format.',
+      off: 'Text arrives instantly — no write-on animation on this format.',
+    },
   },
 }
 
 interface Props {
   place: Place
-  content: DestinationContent
+  content: ContentFlags
   /** In place of the usual sentence about what is off. */
-  offNoteOf?: (flag: keyof DestinationContent) => string | undefined
-  onChange: (flag: keyof DestinationContent, isOn: boolean) => void
+  offNoteOf?: (flag: keyof ContentFlags) => string | undefined
+  onChange: (flag: keyof ContentFlags, isOn: boolean) => void
 }
 /** What of a slide reaches one screen, or every receiver of a format. */
 export function ContentSwitches({ place, content, offNoteOf, onChange }: Props) {
-  const title = `Shows on this ${place}`
-  const noteOf = (flag: keyof DestinationContent) =>
-    content[flag] ? notes[flag].on(place) : (offNoteOf?.(flag) ?? `${notes[flag].off} ${place}.`)
+  const title = titles[place]
+  const noteOf = (flag: keyof ContentFlags) =>
+    content[flag] ? notes[place][flag].on : (offNoteOf?.(flag) ?? notes[place][flag].off)
   return (
     <Box role="group" aria-label={title}>
       <Box sx={{ ...caption, fontSize: 11, textTransform: 'uppercase' }}>{title}</Box>

@@ -108,14 +108,17 @@ function useEdges({ destinations, renderSources }: PresentingWorkspace): Edge[] 
   return destinations.flatMap((destination) => {
     const source = sourceOf(destination, renderSources)
     if (!source) return []
-    const { format, formatId } = resolveRenderTarget(destination, source, { activeFormatId, fileFormats })
+    const { format, formatId: destinationFormatId } = resolveRenderTarget(destination, source, {
+      activeFormatId,
+      fileFormats,
+    })
     return {
       id: `e-${source.id}-${destination.id}`,
       source: source.id,
       target: destination.id,
       type: 'wire',
       animated: destination.status === 'armed',
-      label: format?.label ?? formatId,
+      label: format?.label ?? destinationFormatId,
       ariaLabel: `${source.label} to ${destination.label}`,
       style: { stroke: livePalette.accent, strokeWidth: 2 },
       labelStyle: { fontSize: 10, fontFamily: 'monospace' },

@@ -1,10 +1,6 @@
 import Box from '@mui/material/Box'
 import Switch from '@mui/material/Switch'
-import type {
-  ConsoleFormat,
-  DestinationContent,
-  OutputDestination,
-} from '../../../../hooks/editorStore/consoleRecords.ts'
+import type { ConsoleFormat, ContentFlags, OutputDestination } from '../../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { getCanvasFormat, sameFormat } from '../../../../model/canvasFormats.ts'
 import { formatIdOfVariantKey } from '../../../../model/formatLists.ts'
@@ -110,27 +106,31 @@ function DestinationFormatChip({ destination, isBrief = false }: ChipsProps) {
   )
 }
 
-export function DestinationChips({ destination, isBrief = false }: ChipsProps) {
+function DestinationThemeChip({ destination }: Props) {
   const isPaired = destination.kind === 'ov-device'
   const themeId = ownThemeOf(destination)
   const none = isPaired ? 'Session’s theme' : 'Follows the renderer'
   const setTheme = (to: string | null) =>
     (isPaired ? ovcSetDestinationScreenTheme : ovcSetDestinationStageTheme)(destination.id, to)
   return (
-    <Box sx={{ display: 'flex', gap: 0.75 }}>
-      {!isPaired && <DestinationFormatChip {...{ destination, isBrief }} />}
-      <ChoiceChip
-        name={`Theme of ${destination.label}`}
-        label={useThemeName(themeId) ?? 'No own theme'}
-        tip="Screen theme — re-pours every slide in this theme's style; slides with no layout in this theme keep their own design"
-        entries={() => themeEntries(themeId, none, setTheme)}
-      />
-    </Box>
+    <ChoiceChip
+      name={`Theme of ${destination.label}`}
+      label={useThemeName(themeId) ?? 'No own theme'}
+      tip="Screen theme — re-pours every slide in this theme's style; slides with no layout in this theme keep their own design"
+      entries={() => themeEntries(themeId, none, setTheme)}
+    />
   )
 }
 
+export const DestinationChips = ({ destination, isBrief = false }: ChipsProps) => (
+  <Box sx={{ display: 'flex', gap: 0.75 }}>
+    {destination.kind !== 'ov-device' && <DestinationFormatChip {...{ destination, isBrief }} />}
+    <DestinationThemeChip destination={destination} />
+  </Box>
+)
+
 /** A stage screen shows less until somebody asks for more. */
-const stageNotes: Partial<Record<keyof DestinationContent, { unset: string; off?: string }>> = {
+const stageNotes: Partial<Record<keyof ContentFlags, { unset: string; off?: string }>> = {
   showBackgrounds: { unset: 'Off — a stage screen shows the words on black unless you switch this on.' },
   showAnimations: {
     unset: 'Off — a stage screen cuts between slides and holds text still unless you switch this on.',
@@ -140,7 +140,7 @@ const stageNotes: Partial<Record<keyof DestinationContent, { unset: string; off?
 
 export function ScreenShowsSettings({ destination }: Props) {
   const { content, intent } = useRenderTarget(destination)
-  const stageNoteOf = (flag: keyof DestinationContent) =>
+  const stageNoteOf = (flag: keyof ContentFlags) =>
     intent === 'stage' ? stageNotes[flag]?.[destination.opts[flag] === undefined ? 'unset' : 'off'] : undefined
   return (
     <ContentSwitches

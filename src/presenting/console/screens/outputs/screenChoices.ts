@@ -75,20 +75,27 @@ export function screenThemeEntries({
   return screens.length > 1 ? screens : screens[0]!.more
 }
 
-function editTemplateEntry({ formatKey, stageThemeId }: RendererRow): Entry {
+async function openThemeTemplateInDesigner(themeId: string, templateSlideId: string): Promise<void> {
+  await editTheme(getState, themeId)
+  if (!getState().slides.some(({ id }) => id === templateSlideId)) return
+  getState().setEditorMode('design')
+  await getState().setActiveSlide(templateSlideId)
+}
+
+function resolveThemeTemplateTarget({ formatKey, stageThemeId }: RendererRow) {
   const template = getState().ovcRenderTemplateInfo[formatThemeKey(formatKey, stageThemeId)]
   const theme = getState().getThemeById(template?.themeId ?? null)
-  if (!template || !theme) return false
-  const edit = async () => {
-    await editTheme(getState, theme.id)
-    if (!getState().slides.some(({ id }) => id === template.templateSlideId)) return
-    getState().setEditorMode('design')
-    await getState().setActiveSlide(template.templateSlideId)
-  }
+  return template && theme ? { template, theme } : null
+}
+
+function editTemplateEntry(row: RendererRow): Entry {
+  const target = resolveThemeTemplateTarget(row)
+  if (!target) return false
+  const { template, theme } = target
   return {
     label: `Edit template — ${theme.name} · ${template.templateName}`,
     testId: 'screen-tile-edit-applied-template',
-    act: edit,
+    act: () => openThemeTemplateInDesigner(theme.id, template.templateSlideId),
   }
 }
 

@@ -30,7 +30,7 @@ const Edge = ({ label, panel }: { label: string; panel: PanelWidth }) => (
 )
 
 /** The run sheet, the slides and what is on air. A fault in one column leaves the others working. */
-export function ConsoleColumns({
+export function ClassicControlLayout({
   left,
   right,
   children,

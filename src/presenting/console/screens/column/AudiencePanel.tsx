@@ -76,7 +76,7 @@ function TabButton({ tab: { name, Icon, useCount = useNoCount }, isOpen }: { tab
 }
 
 /** The tabs at the foot of the program's column. The pane takes the room that is left, and more when it is dragged up. */
-export function ConsolePanel() {
+export function AudiencePanel() {
   const hasTools = useEditorStore(isBackendConnected)
   const stored = useEditorStore((state) => state.ovcWorkspace?.ui.audiencePanelHeight)
   const [dragged, setDragged] = useState<{ bottom: number; height: number } | null>(null)

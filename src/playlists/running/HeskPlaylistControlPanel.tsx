@@ -11,7 +11,12 @@ import { useEffect, useState } from 'react'
 import { isInDialog, isEditableTarget, onKeys } from '../../ui/keys/keyRouter.ts'
 import { OptionsMenu } from '../../ui/menus/OptionsMenu.tsx'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
-import { deckIdOf, loadedPlaylistItem, runningPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
+import {
+  deckIdOf,
+  findPlaylistItem,
+  loadedPlaylistItem,
+  runningPlaylist,
+} from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { consolePorts, ovcNextSlide } from '../../presenting/console/index.ts'
 import { controlCollab } from '../../services/collab/controlCollab.ts'
@@ -52,9 +57,13 @@ function handleKeys({ key, target, altKey, ctrlKey, metaKey }: KeyboardEvent): b
   return true
 }
 
+function useConsoleArrowKeys(): void {
+  useEffect(() => onKeys('mode', handleKeys), [])
+}
+
 /** The row whose slide is on the screens: after a clear, and during a prayer, the active row is not. */
 function onAirItemId(state: EditorState): string | null {
-  const active = runningPlaylist(state)?.items.find(({ id }) => id === state.ovcActiveItemId)
+  const active = findPlaylistItem(state, state.ovcActiveItemId)
   const { ovcLiveSlide: live } = state
   return active && live && deckIdOf(active) === (live.entry.fileId ?? live.file.id) ? active.id : null
 }
@@ -105,7 +114,7 @@ function Running({ playlist, playlists }: { playlist: Playlist; playlists: Playl
   })
   const onAirId = useEditorStore(onAirItemId)
   usePaletteTarget(useEditorStore((state) => state.playlistOverlay) ? undefined : playlist.id)
-  useEffect(() => onKeys('mode', handleKeys), [])
+  useConsoleArrowKeys()
   const edit = () => getState().openPlaylistOverlay(playlist.id, 'control')
   return (
     <>
@@ -131,7 +140,7 @@ function Running({ playlist, playlists }: { playlist: Playlist; playlists: Playl
 }
 
 /** The playlist that the console runs, or the choice of one. */
-export function RunningPanel() {
+export function HeskPlaylistControlPanel() {
   const { isLoading } = useAnswer(followRunsheet)
   const playlists = usePlaylists()
   const playlist = useEditorStore(runningPlaylist)
