@@ -49,8 +49,8 @@ export function OpenProjectDialog({ onClose }: { onClose: () => void }) {
             key={project.path}
             project={project}
             isCurrent={project.path === openPath}
-            onOpen={open}
-            onDelete={deleteProject}
+            onOpenProject={open}
+            onDeleteProject={deleteProject}
           />
         ))}
       </Box>

@@ -8,7 +8,7 @@ import { QuietButton } from '../ui/dialogs/buttons.tsx'
 
 /** What a slide is for decides which of a theme's templates it takes. */
 export function ChangeRoleDialog({ slideId, onClose }: { slideId: string; onClose: () => void }) {
-  const current = useEditorStore((state) => state.slides.find(({ id }) => id === slideId)?.designRole)
+  const currentRole = useEditorStore((state) => state.slides.find(({ id }) => id === slideId)?.designRole)
   const pick = (designRole: string) => {
     useEditorStore.getState().setSlideRoleOverride(slideId, designRole)
     useEditorStore.getState().updateSlide(slideId, { designRole })
@@ -25,9 +25,9 @@ export function ChangeRoleDialog({ slideId, onClose }: { slideId: string; onClos
         {listDesignRoles().map(({ id, label }) => (
           <ListItemButton
             key={id}
-            selected={id === current}
-            autoFocus={id === (current ?? 'generic')}
-            aria-current={id === current}
+            selected={id === currentRole}
+            autoFocus={id === (currentRole ?? 'generic')}
+            aria-current={id === currentRole}
             onClick={() => pick(id)}
           >
             <ListItemText primary={label} />

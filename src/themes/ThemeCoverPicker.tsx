@@ -3,12 +3,28 @@ import Button from '@mui/material/Button'
 import Typography from '@mui/material/Typography'
 import { useRef } from 'react'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import type { StoreSlide } from '../model/records.ts'
 import { toastService } from '../services/app/toastService.ts'
 import { storeFileAsProjectAsset } from '../services/themes/themeAssets.ts'
 import type { Theme, ThemeCover } from '../services/themes/themeRecords.ts'
 import { DialogFrame } from '../ui/dialogs/DialogFrame.tsx'
 import { QuietButton } from '../ui/dialogs/buttons.tsx'
 import { TemplateTile, useTemplates } from './TemplateTile.tsx'
+
+interface TileProps {
+  projectPath: string
+  template: StoreSlide
+  isChosen: boolean
+  choose: () => void
+}
+const CoverSlideTile = ({ template, ...tile }: TileProps) => (
+  <TemplateTile
+    {...tile}
+    template={template}
+    label={`Use ${template.name ? `"${template.name}"` : 'this slide'} as the featured image`}
+    testId="cover-slide-tile"
+  />
+)
 
 /** What stands for a theme in every list: a picture, one of its slides, or its title page. */
 export function ThemeCoverPicker({ theme, onClose }: { theme: Theme; onClose: () => void }) {
@@ -64,14 +80,12 @@ export function ThemeCoverPicker({ theme, onClose }: { theme: Theme; onClose: ()
       {templates?.length === 0 && <Typography color="text.secondary">No slides in this theme yet.</Typography>}
       <Box sx={{ display: 'grid', gap: 1, gridTemplateColumns: 'repeat(auto-fill, minmax(120px, 1fr))' }}>
         {templates?.map((template) => (
-          <TemplateTile
+          <CoverSlideTile
             key={template.id}
             template={template}
             projectPath={projectPath}
             isChosen={cover?.kind === 'slide' && cover.slideId === template.id}
             choose={() => void choose({ kind: 'slide', slideId: template.id })}
-            label={`Use ${template.name ? `"${template.name}"` : 'this slide'} as the featured image`}
-            testId="cover-slide-tile"
           />
         ))}
       </Box>

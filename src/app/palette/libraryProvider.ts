@@ -62,7 +62,7 @@ function fileResult(file: LibraryFileEntry): PaletteResult {
   const isDocument = kind === 'document'
   const thumbnailUrl = isDocument ? undefined : libraryFileThumbnailUrl(file)
   const presentation = { ref: { source: 'hesk', projectId, fileId: id }, name }
-  const open = (context: PaletteContext) => context.openFile(file)
+  const open = (context: PaletteContext) => context.openInEditor(file)
   return {
     id: `file:${origin}:${id}`,
     providerId,

@@ -73,7 +73,7 @@ export function usePaletteContext(): PaletteContext {
     const isDesigning = mode === 'design' && hasSlide
     return {
       mode,
-      openFile: (file) => void openLibraryFile(file),
+      openInEditor: (file) => void openLibraryFile(file),
       openProject: (project) => void openProject(project),
       openScripture,
       setMode: (next) => getState().setEditorMode(next),

@@ -80,8 +80,8 @@ function Candidates({ projectName: project, candidates, onChanged }: DriveCopyGr
     <>
       <Box sx={{ ...row, mt: 1.5, borderBottom: 1, borderColor: 'divider' }}>
         <Typography variant="subtitle2" noWrap sx={{ flex: 1 }}>{`${project} (${candidates.length})`}</Typography>
-        {button('Keep all', 'all', () => keepAll(candidates, project))}
-        {button('Convert all', 'all', () => convertAll(candidates, project))}
+        {button('Keep all', `keep-all:${project}`, () => keepAll(candidates, project))}
+        {button('Convert all', `convert-all:${project}`, () => convertAll(candidates, project))}
       </Box>
       {candidates.map((one) => (
         <Box key={one.id} sx={row}>

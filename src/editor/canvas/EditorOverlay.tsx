@@ -77,6 +77,14 @@ const looks = {
 /** Each mode shows itself while it is on. */
 const ActiveModeOverlay = () => editModes.map(({ kind, Overlay }) => <Overlay key={kind} />)
 
+/** What the tools that paint masks show of themselves. */
+const MaskToolOverlay = () => (
+  <>
+    <BrushOutline />
+    <GradientGhost />
+  </>
+)
+
 /** Everything that is shown over the slide without being a part of it, the lowest first. */
 export const EditorOverlay = () => (
   <Box data-editor-overlay="" sx={looks}>
@@ -101,8 +109,7 @@ export const EditorOverlay = () => (
     <BuildBadges />
     <MaskOverlayPreview />
     <AreaOutlines />
-    <BrushOutline />
-    <GradientGhost />
+    <MaskToolOverlay />
     <TextEditing />
     <AlignBar />
     <EmptySlideHint />

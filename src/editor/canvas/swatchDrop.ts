@@ -80,10 +80,11 @@ export async function dropSwatch(text: string, dropPoint: Point, isAltHeld: bool
   if ('swatchId' in ref && swatches[ref.swatchId]?.kind === 'component')
     return void getState().insertComponentInstance(ref.swatchId)
   const isBehind = isAltHeld && !selectedLayerIds.length
-  const hit = isBehind
+  const hitLayer = isBehind
     ? null
     : hitTestLayers(layers, dropPoint.x, dropPoint.y, getSharedEngine(), { skipGroups: true, skipBackground: true })
-  const target = hit ?? layers.find(({ id }) => id === selectedLayerIds[0]) ?? null
+  const selectedLayer = layers.find(({ id }) => id === selectedLayerIds[0])
+  const target = hitLayer ?? selectedLayer ?? null
   const assets = getCurrentProjectService()?.assetService
   const isStillOpen = watchOpenSlide()
   const outcome = await resolveCanvasSwatchDrop({

@@ -28,7 +28,7 @@ function LiveInputEffectsList({ input: { id, effects = [] } }: { input: VideoInp
   return (
     <>
       <Caption>Effects</Caption>
-      {!rows.length && <Hint>Applied to every fill that uses this input, before the fill&apos;s own effects.</Hint>}
+      {!rows.length && <Hint>{"Applied to every fill that uses this input, before the fill's own effects."}</Hint>}
       {rows}
       {addButtons}
     </>

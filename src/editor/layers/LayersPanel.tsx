@@ -132,7 +132,7 @@ export function LayersPanel() {
               isChosen={chosen.includes(layer.id)}
               isCurrent={layer === current?.layer}
               isEditing={editing === layer.id}
-              drop={drag.drop?.layerId === layer.id ? drag.drop.position : null}
+              drop={drag.drop?.layerId === layer.id ? drag.drop.dropPosition : null}
               actions={actions}
             />
             <Suspense>{detailed.has(layer.id) && <LayerDetails layer={layer} depth={depth} />}</Suspense>

@@ -4,7 +4,7 @@ import { resolveLayerRowInsertPosition, handleLayerReorder, type DropPosition } 
 
 interface Drop {
   layerId: string
-  position: DropPosition
+  dropPosition: DropPosition
 }
 
 function dropUnder(event: DragEvent): Drop | null {
@@ -12,7 +12,7 @@ function dropUnder(event: DragEvent): Drop | null {
   const layer = useEditorStore.getState().layers.find(({ id }) => id === row?.dataset['layerRow'])
   if (!row || !layer) return null
   const { top, height } = row.getBoundingClientRect()
-  return { layerId: layer.id, position: resolveLayerRowInsertPosition(layer, event.clientY - top, height) }
+  return { layerId: layer.id, dropPosition: resolveLayerRowInsertPosition(layer, event.clientY - top, height) }
 }
 
 /** Moves layers by dragging their rows. The list listens, so that a row has nothing to do for it. */
@@ -35,7 +35,7 @@ export function useRowDrag() {
       event.dataTransfer.dropEffect = 'move'
       const next = dropUnder(event)
       const wanted = next?.layerId === dragged.current ? null : next
-      if (wanted?.layerId !== drop?.layerId || wanted?.position !== drop?.position) setDrop(wanted)
+      if (wanted?.layerId !== drop?.layerId || wanted?.dropPosition !== drop?.dropPosition) setDrop(wanted)
     },
     onDragLeave: (event: DragEvent<HTMLElement>) => {
       if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setDrop(null)
@@ -44,7 +44,7 @@ export function useRowDrag() {
       const target = dropUnder(event)
       if (dragged.current && target) {
         event.preventDefault()
-        handleLayerReorder(dragged.current, target.layerId, target.position)
+        handleLayerReorder(dragged.current, target.layerId, target.dropPosition)
       }
       end()
     },

@@ -171,13 +171,18 @@ function scaledExpandRequest(target: Size, place: Rect): { canvas: Size; placeme
   return { canvas, placement: { x: scaled(place.x), y: scaled(place.y), width, height } }
 }
 
+/** Over whatever the service made of them. */
+function pasteSourcePixels(pen: OffscreenCanvasRenderingContext2D, picture: HTMLImageElement, place: Rect): void {
+  pen.clearRect(place.x, place.y, place.width, place.height)
+  pen.drawImage(picture, place.x, place.y)
+}
+
 /** The picture keeps its own pixels; what lies around it is made up. */
 async function generativeExpand(picture: HTMLImageElement, target: Size, place: Rect): Promise<Blob> {
   const request = scaledExpandRequest(target, place)
   const imagePng = await pngBytesOf(drawn(picture, request.placement))
   const pen = await drawnAnswer(await requireAi().briaExpand({ imagePng, ...request }), target)
-  pen.clearRect(place.x, place.y, place.width, place.height)
-  pen.drawImage(picture, place.x, place.y)
+  pasteSourcePixels(pen, picture, place)
   return pen.canvas.convertToBlob()
 }
 

@@ -65,17 +65,21 @@ export function removeBackgroundToMask(layer: Layer): Promise<void> {
       await requireAi().removeBackground(data, width, height),
       sizeOfPicture(await loadPicture(src)),
     )
-    const bitmap = await buildWandMaskBitmap(
+    const maskDataUrl = await buildWandMaskBitmap(
       { placement: getLayerImageFill(stillThere())!, base: 0, emptyContribution: true },
       found,
       'reveal',
     )
     stillThere()
-    const textureSource = maskTextureSource(await storeMaskBitmapAsset(bitmap, 'mask-background'))
+    const textureSource = maskTextureSource(await storeMaskBitmapAsset(maskDataUrl, 'mask-background'))
     getState().addMaskV2(stillThere().id, createMask('texture', 'Background removed', { textureSource }))
     toastService.success('Background removed')
   }
-  return whileWorking('Removing background…', remove, 'background-removal model')
+  return whileWorking(
+    'Removing background…',
+    remove,
+    (percent) => `Downloading background-removal model (${percent}%)…`,
+  )
 }
 
 /** The clicks on one object so far, and the mask as it was before the first. */
@@ -122,6 +126,11 @@ function canvasPointToImageUV(picture: Picture, at: Point): Point | null {
   return Math.min(x, y) < 0 || Math.max(x, y) > 1 ? null : { x, y }
 }
 
+const addWandPrompt = (points: readonly PromptPoint[], at: Point, mode: AreaMode): PromptPoint[] => [
+  ...points,
+  { ...at, label: mode === 'subtract' ? 0 : 1 },
+]
+
 export const clickWand = (layer: Layer, at: Point, mode: AreaMode): Promise<void> =>
   whileWorking('Finding the object…', async () => {
     const [stillThere, picture] = [watchPicture(layer), await pictureOf(groundOf(layer))]
@@ -131,7 +140,7 @@ export const clickWand = (layer: Layer, at: Point, mode: AreaMode): Promise<void
     // After an undo or a stroke of the brush the earlier clicks are no longer what the mask shows.
     const before = mode !== 'replace' && wand?.src === src && wand.masks === layer.masks ? wand : null
     if (!place || (mode === 'subtract' && !before?.points.length)) return
-    const points = [...(before?.points ?? []), { ...place, label: mode === 'subtract' ? 0 : 1 }]
+    const points = addWandPrompt(before?.points ?? [], place, mode)
     const found = await coverageOf(await decodeWandMask(src, points), picture)
     if (!coverageBounds(found)) return toastService.info('Nothing was found there.')
     const { id } = stillThere()
@@ -174,11 +183,13 @@ function strokeCropBox(points: readonly Point[], radius: number, size: Size): Re
   }
 }
 
-/** The stroke's points and radius are in pixels of the picture. Answers what is found around it, and where that lies. */
-async function smartSelectRegion(picture: HTMLImageElement, points: Point[], radius: number) {
-  const crop = strokeCropBox(points, radius, sizeOfPicture(picture))
-  const { x, y } = crop
-  const { width, height, scale } = fitWithinMaxSide(crop)
+/** The stroke as it covers the crop, at the size at which that is looked at. */
+function strokeCoverageInImage(
+  points: readonly Point[],
+  radius: number,
+  { x, y }: Rect,
+  { width, height, scale }: ReturnType<typeof fitWithinMaxSide>,
+): Uint8Array {
   const pen = Object.assign(new OffscreenCanvas(width, height).getContext('2d')!, {
     lineWidth: 2 * radius,
     lineCap: 'round',
@@ -189,12 +200,20 @@ async function smartSelectRegion(picture: HTMLImageElement, points: Point[], rad
   pen.moveTo(points[0]!.x - 0.01, points[0]!.y)
   for (const point of points) pen.lineTo(point.x, point.y)
   pen.stroke()
-  const stroke = channelOf(rgbaOf(pen), 3)
-  if (Math.min(crop.width, crop.height) < 1 || !stroke.some(Boolean))
+  return channelOf(rgbaOf(pen), 3)
+}
+
+/** The stroke's points and radius are in pixels of the picture. Answers what is found around it, and where that lies. */
+async function smartSelectRegion(picture: HTMLImageElement, points: Point[], radius: number) {
+  const crop = strokeCropBox(points, radius, sizeOfPicture(picture))
+  const looked = fitWithinMaxSide(crop)
+  const { width, height, scale } = looked
+  const strokeCoverage = strokeCoverageInImage(points, radius, crop, looked)
+  if (Math.min(crop.width, crop.height) < 1 || !strokeCoverage.some(Boolean))
     throw new Error('Smart select needs a painted stroke.')
   const image = rgbaOf(drawn(picture, { width, height }, crop))
   const answer = await globalThis.desktopAPI?.ai
-    .smartSelect({ image, stroke, width, height, radius: radius * scale })
+    .smartSelect({ image, stroke: strokeCoverage, width, height, radius: radius * scale })
     .catch(() => null)
   if (!answer?.ok && !hasToldOfColors)
     toastService.info("Smart Select's model isn't available — using a simpler color-based selection instead.")
@@ -202,7 +221,7 @@ async function smartSelectRegion(picture: HTMLImageElement, points: Point[], rad
   return {
     crop,
     found: await coverageAtSize(
-      { alpha: answer?.ok ? answer.alpha : colourSimilaritySelect(image, stroke), width, height },
+      { alpha: answer?.ok ? answer.alpha : colourSimilaritySelect(image, strokeCoverage), width, height },
       crop,
     ),
   }
@@ -231,8 +250,11 @@ async function smartSelectOnLayer(layer: Layer, points: readonly Point[], mode: 
   )
   const { selection, feather, expand } = pixelSelectionStore.get()
   // Without its soft edge, which would else grow with every stroke.
-  const own = selection?.layerId === layer.id ? selection : { layerId: layer.id, ops: [] }
-  const raster = (await rasterizeSelectionInImage({ ...own, feather: 0, expand: 0 }, groundOf(stillThere())))!
+  const existingSelection = selection?.layerId === layer.id ? selection : { layerId: layer.id, ops: [] }
+  const raster = (await rasterizeSelectionInImage(
+    { ...existingSelection, feather: 0, expand: 0 },
+    groundOf(stillThere()),
+  ))!
   const alpha = combineSelectionAlpha(raster, found, crop, mode)
   pixelSelectionStore.setSelection({ layerId: layer.id, ops: [], raster: { ...raster, alpha }, feather, expand })
 }

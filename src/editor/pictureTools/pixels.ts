@@ -69,11 +69,14 @@ export async function coverageAtSize(coverage: Coverage, size: Size): Promise<Co
 }
 
 /** Says what is being done, with the download that a first use brings, and what went wrong. */
-export async function whileWorking(note: string, work: () => Promise<void>, model = 'model'): Promise<void> {
-  const loading = model === 'model' ? 'the model' : model
+export async function whileWorking(
+  note: string,
+  work: () => Promise<void>,
+  downloadNote = (percent: number) => `Downloading the model (${percent}%)…`,
+): Promise<void> {
   const stop = globalThis.desktopAPI?.ai.onDownloadProgress(({ downloadedBytes, totalBytes }) => {
     const percent = Math.round((100 * downloadedBytes) / totalBytes)
-    usePictureWork.setState({ note: percent < 100 ? `Downloading ${loading} (${percent}%)…` : note })
+    usePictureWork.setState({ note: percent < 100 ? downloadNote(percent) : note })
   })
   usePictureWork.setState({ note })
   try {

@@ -60,6 +60,11 @@ const dotLook = {
   bgcolor: 'primary.main',
 }
 
+function sourceTip(label: string, source: string | null | undefined): string {
+  if (source === 'brand') return `${label} — from the active brand`
+  return source === 'theme' ? `${label} — from the active theme` : `${label} — default layout`
+}
+
 function RoleCard({
   option: { id: role, label },
   themeId,
@@ -75,12 +80,7 @@ function RoleCard({
   const isLent = source === 'brand' || source === 'theme'
   const note = poured && !poured.slides[0]?.layers.length ? 'Starts blank' : !picture && 'Rendering…'
   return (
-    <Tooltip
-      describeChild
-      disableInteractive
-      enterDelay={600}
-      title={`${label} — ${isLent ? `from the active ${source}` : 'default layout'}`}
-    >
+    <Tooltip describeChild disableInteractive enterDelay={600} title={sourceTip(label, source)}>
       <ButtonBase aria-label={`Add ${label} slide`} onClick={() => onPick(role)} sx={cardLook}>
         <Box sx={boxLook} style={{ aspectRatio: width / height }}>
           {picture && (

@@ -11,7 +11,7 @@ const pasteHint =
 export function CallAndResponseEditor({ form }: { form: QuickCreateForm }) {
   const [pasted, setPasted] = useState('')
   const labels = form.options.labels!
-  const [leader, all] = [labels.leader || 'Leader', labels.all || 'All']
+  const [leaderLabel, allLabel] = [labels.leader || 'Leader', labels.all || 'All']
   const read = (text: string) => {
     setPasted(text)
     const { pairs, detectedLeaderLabel, detectedAllLabel } = parseReading(text)
@@ -27,7 +27,7 @@ export function CallAndResponseEditor({ form }: { form: QuickCreateForm }) {
       onChange={({ target: { value } }) => form.setOptions({ labels: { ...labels, [side]: value } })}
     />
   )
-  const named: Record<string, string> = { call: leader, response: all }
+  const named: Record<string, string> = { call: leaderLabel, response: allLabel }
   return (
     <>
       <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 1.5 }}>
@@ -41,7 +41,7 @@ export function CallAndResponseEditor({ form }: { form: QuickCreateForm }) {
         maxRows={8}
         size="small"
         label="Paste the reading"
-        placeholder={`${leader}: The Lord be with you\n${all}: And also with you`}
+        placeholder={`${leaderLabel}: The Lord be with you\n${allLabel}: And also with you`}
         helperText={pasteHint}
         value={pasted}
         onChange={(event) => read(event.target.value)}

@@ -4,7 +4,7 @@ import {
   addToOpenFile,
   pourEmptyRole,
   pourSubmission,
-  type SubmissionSlides,
+  type QuickCreateBuildResult,
 } from '../../hooks/quickCreate/submissionSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
@@ -14,7 +14,7 @@ import { QuickCreateDialog } from './QuickCreateDialog.tsx'
 import { QuickCreateSaveDialog } from './QuickCreateSaveDialog.tsx'
 import { closeQuickCreateWizard, type QuickCreateOpening } from './quickCreateState.ts'
 
-async function add(pouring: Promise<SubmissionSlides>): Promise<void> {
+async function add(pouring: Promise<QuickCreateBuildResult>): Promise<void> {
   if (!(await addToOpenFile(pouring)).length) throw new Error('Nothing could be created from those details.')
   closeQuickCreateWizard()
 }

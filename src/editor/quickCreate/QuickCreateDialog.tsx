@@ -49,7 +49,7 @@ export interface QuickCreateDialogProps extends InitialDetails {
   onSkip?: (submission: QuickCreateSubmission) => Promise<unknown>
 }
 
-function Details({ form, isForOpenFile }: { form: QuickCreateForm; isForOpenFile: boolean }) {
+function QuickCreateSourcePanel({ form, isForOpenFile }: { form: QuickCreateForm; isForOpenFile: boolean }) {
   const kind = sourceKindOf(form.submission.role)
   if (form.kindState?.kind === 'form')
     return <FormSource selectedFormId={form.kindState.formId} onPickForm={(formId) => form.setKindState({ formId })} />
@@ -231,7 +231,7 @@ export function QuickCreateDialog(props: QuickCreateDialogProps) {
           aria-label="Details"
           sx={{ ...column, gap: 2, borderRight: 1, borderColor: 'divider' }}
         >
-          <Details form={form} isForOpenFile={!isNewFile} />
+          <QuickCreateSourcePanel form={form} isForOpenFile={!isNewFile} />
         </Box>
         {isForm ? (
           <Typography color="textSecondary" sx={{ p: 3 }}>

@@ -1,5 +1,5 @@
 import { createEngineTileRasterizer, exportLayeredTile, type TileDesign } from '../../exports/tiles/index.ts'
-import type { SubmissionSlides } from '../../hooks/quickCreate/submissionSlides.ts'
+import type { QuickCreateBuildResult } from '../../hooks/quickCreate/submissionSlides.ts'
 import { withSharedIds } from '../../model/layerIds.ts'
 import { parseVariantKey } from '../../model/variantKeys.ts'
 import { asLent } from '../../previews/contentPreviews.ts'
@@ -14,7 +14,7 @@ export interface LayeredPreview {
 
 /** A slide as its pieces in all its formats, so that a switch moves them at once. Null when nobody waits for it any more. */
 export async function buildLayeredPreviewTile(
-  { slides, lender }: Pick<SubmissionSlides, 'slides' | 'lender'>,
+  { slides, lender }: Pick<QuickCreateBuildResult, 'slides' | 'lender'>,
   index: number,
   isWanted: () => boolean,
 ): Promise<LayeredPreview | null> {

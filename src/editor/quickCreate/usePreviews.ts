@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { hasContent, type QuickCreateSubmission } from '../../content/quickCreate/submission.ts'
-import { pourEmptyRole, pourSubmission, type SubmissionSlides } from '../../hooks/quickCreate/submissionSlides.ts'
+import { pourEmptyRole, pourSubmission, type QuickCreateBuildResult } from '../../hooks/quickCreate/submissionSlides.ts'
 import { renderPreviewWithTimeout } from '../../previews/contentPreviews.ts'
 import { useLatestAnswer } from '../../services/app/useLatestAnswer.ts'
 import { buildLayeredPreviewTile } from './layeredPreview.ts'
@@ -19,7 +19,7 @@ export function usePouredSlides(
 }
 
 /** The picture before stays until the next is drawn: the preview doesn't blink while the user types. */
-export function useSlidePicture(poured: SubmissionSlides | null, index: number, sizePx: number) {
+export function useSlidePicture(poured: QuickCreateBuildResult | null, index: number, sizePx: number) {
   const variant = Object.values(poured?.slides[index]?.variants ?? {})[0] ?? null
   return useLatestAnswer(variant, (shown, isWanted) =>
     renderPreviewWithTimeout(shown, { sizePx, lender: poured?.lender, isWanted }),

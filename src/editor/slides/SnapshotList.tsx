@@ -28,7 +28,8 @@ interface Snapshot {
   name: string
 }
 
-const labelOf = ({ id, name }: Snapshot) => (id === 'main' ? 'Main' : name || 'Unnamed')
+const isBase = ({ id }: Snapshot) => id === 'main'
+const labelOf = (snapshot: Snapshot) => (isBase(snapshot) ? 'Main' : snapshot.name || 'Unnamed')
 
 function SnapshotTile({ snapshot, slide, onClick }: { snapshot: Snapshot; slide: StoreSlide; onClick: () => void }) {
   const { languageCode, formatId, snapshotId } = useEditorStore(useShallow(activePlace))
@@ -125,7 +126,7 @@ export default function SnapshotList({ anchor, onClose }: { anchor: HTMLElement;
               </FieldButton>
               <FieldButton
                 name={`Rename ${labelOf(snapshot)}`}
-                disabled={snapshot.id === 'main'}
+                disabled={isBase(snapshot)}
                 onClick={() => setNamed(snapshot)}
               >
                 <EditOutlinedIcon />
@@ -133,7 +134,7 @@ export default function SnapshotList({ anchor, onClose }: { anchor: HTMLElement;
               <FieldButton
                 name={`Delete ${labelOf(snapshot)}`}
                 isDestructive
-                disabled={snapshot.id === 'main'}
+                disabled={isBase(snapshot)}
                 onClick={() => getState().deleteSnapshotFromVariant(snapshot.id)}
               >
                 <DeleteOutlinedIcon />

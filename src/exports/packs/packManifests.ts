@@ -1,3 +1,4 @@
+import type { Size } from '../../layers/mask.ts'
 import { buildDownloadsManifest, type ExportFile, type FormatFile } from '../../services/packs/downloadsManifest.ts'
 import { packAddress } from '../../services/packs/packAddresses.ts'
 import { parsePsdZipName, sanitizePackFileName } from '../../services/packs/packLayout.ts'
@@ -36,8 +37,21 @@ function listPreviewSlides({ pack, sizes }: ListingInput, format: OfferedFormat)
   })
 }
 
+interface WebsiteManifest {
+  projectId: string
+  projectName: string
+  slug: string
+  cdnBase: string
+  formats: Record<string, { dimensions: Size; slides: ReturnType<typeof listPreviewSlides> }>
+  languages: string[]
+  fonts: { family: string; url: string }[]
+  hasProPresenter: boolean
+  submission: { status: 'pending'; submittedAt: string }
+  featuredImages?: FeaturedImages
+}
+
 /** `previews/manifest.json`: which pictures the pack's web page shows. It names only those that are there. */
-function buildWebsiteManifest(input: ListingInput, hasProPresenter: boolean) {
+function buildWebsiteManifest(input: ListingInput, hasProPresenter: boolean): WebsiteManifest {
   const { pack, slug, fonts, featuredImages: chosen } = input
   const formats = pack.formats.map(({ format }) => ({ format, slides: listPreviewSlides(input, format) }))
   const featured = formats.flatMap(({ format: { id }, slides }) => {
@@ -102,7 +116,7 @@ function listProgramFiles({ pack, sizes }: ListingInput): { psdFiles: FormatFile
 export function buildPackListings(input: ListingInput) {
   const { pack, slug, title } = input
   const programs = listProgramFiles(input)
-  const website = buildWebsiteManifest(input, programs.propresenterFiles.length > 0)
+  const websiteManifest = buildWebsiteManifest(input, programs.propresenterFiles.length > 0)
   const formatDefinitions = pack.formats.map(({ format }) => format)
   const exportFiles = collectExportFiles(input)
   const downloads = buildDownloadsManifest({
@@ -110,8 +124,8 @@ export function buildPackListings(input: ListingInput) {
     projectName: title,
     exportFiles,
     formatDefinitions,
-    languages: website.languages,
+    languages: websiteManifest.languages,
     ...programs,
   })
-  return { website, downloads }
+  return { websiteManifest, downloads }
 }

@@ -56,8 +56,10 @@ async function addFonts(entries: Entries, slides: readonly ExportedSlide[], warn
     const font = await fetchOpenFont(family, weight, style).catch(() => null)
     if (font) entries[`fonts/${font.name}.ttf`] = font.bytes
     else warnings.push(`font not bundled: ${family} ${weight} ${style}`)
-    const missing = getFontCatalog().has(family) ? `not bundled, download: ${specimenAddress(family)}` : 'not bundled'
-    lines.set(named, `${named} — ${font ? `fonts/${font.name}.ttf — ${specimenAddress(family)}` : missing}\n`)
+    const missing = getFontCatalog().has(family)
+      ? `${named} — not bundled, download: ${specimenAddress(family)}`
+      : `${named} — not bundled`
+    lines.set(named, `${font ? `${named} — fonts/${font.name}.ttf — ${specimenAddress(family)}` : missing}\n`)
   }
   if (lines.size) entries['FONTS.txt'] = new TextEncoder().encode(fontsHeading + [...lines.values()].join(''))
 }
@@ -84,14 +86,13 @@ export async function generatePsdZip(
     const entries: Entries = {}
     for (const slide of slides) {
       signal.throwIfAborted()
-      const skip = (why: string) =>
-        warnings.push(`slide ${slide.slideNumber} "${slide.slideName}" ${format.id}: ${why}`)
-      if (!slide.layers.length) skip('empty variant, skipped')
+      const skipped = `slide ${slide.slideNumber} "${slide.slideName}" ${format.id}`
+      if (!slide.layers.length) warnings.push(`${skipped}: empty variant, skipped`)
       else
         try {
           entries[`${entryNameOf(slide)}.psd`] = await toBytes(await psdOfSlide(slide))
         } catch (error) {
-          skip(errorText(error))
+          warnings.push(`${skipped}: ${errorText(error)}`)
         }
     }
     if (!Object.keys(entries).length) continue

@@ -29,13 +29,13 @@ export async function exportSlideToPsd(slide: PsdSlide, options: PsdOptions = {}
   }
   await ensureSystemFontsLoaded()
   const tree = createLayerTree(layers)
-  const outermost = tree.parentsFirst.filter((layer) => !tree.parentOf(layer))
-  for (const { id, parentId } of outermost.filter((layer) => layer.parentId))
+  const topLevelLayers = tree.parentsFirst.filter((layer) => !tree.parentOf(layer))
+  for (const { id, parentId } of topLevelLayers.filter((layer) => layer.parentId))
     console.warn(`[psdOffscreenExport] layer ${id} has dangling parentId ${parentId}; exporting at root`)
   const ground: PsdLayer[] = backgroundEnabled
     ? [{ name: 'Slide background', imageData: await draw([], background) }]
     : []
-  const children = [...ground, ...(await exportLayers(outermost, { tree, size, includeEffects, values, draw }))]
+  const children = [...ground, ...(await exportLayers(topLevelLayers, { tree, size, includeEffects, values, draw }))]
   const bytes = writePsd({ width, height, children, imageData: await draw(layers, background) }, { noBackground: true })
   return new Blob([bytes], { type: 'image/vnd.adobe.photoshop' })
 }

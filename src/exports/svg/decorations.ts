@@ -4,7 +4,7 @@ import type { Layer } from '../../layers/layer.ts'
 import { hasGroupStack } from '../../renderer/layers/groupStack.ts'
 import { countSongChords, isTextLayer, layoutFields } from '../../renderer/text/textLayout.ts'
 import { getTextStrokes } from '../../renderer/text/textStrokes.ts'
-import { isShownFill, solidFillColor } from './fills.ts'
+import { resolveVisibleFills, solidFillColor } from './fills.ts'
 
 const isMasked = ({ masks = [] }: Layer) => masks.some((mask) => mask?.visible)
 const isFeathered = ({ edgeFeather }: Layer) =>
@@ -41,7 +41,7 @@ export function canWriteText(layer: Layer): boolean {
     words !== null &&
     !/\{[^{}]+\}/.test(words) &&
     !countSongChords(layoutFields(layer.text).songLines) &&
-    fills.filter(isShownFill).every(isOnLetters) &&
+    resolveVisibleFills(fills).every(isOnLetters) &&
     solidFillColor(fills, () => '#000000') !== null &&
     getTextStrokes(layer).every(isOnLetters)
   )

@@ -16,16 +16,16 @@ export interface SvgPaint {
   scale?: [x: number, y: number]
 }
 
-export const isShownFill = ({ visible }: Fill): boolean => visible !== false
+export const resolveVisibleFills = (fills: readonly Fill[]): Fill[] => fills.filter(({ visible }) => visible !== false)
 
 const hasSvgForm = ({ type }: GradientFill): boolean => type === 'linear' || type === 'radial' || !type
 const isSvgPaint = ({ type, gradient }: Fill): boolean =>
   type === 'color' || (type === 'gradient' && !!gradient && hasSvgForm(gradient))
-export const canWriteFills = (fills: readonly Fill[]): boolean => fills.filter(isShownFill).every(isSvgPaint)
+export const canWriteFills = (fills: readonly Fill[]): boolean => resolveVisibleFills(fills).every(isSvgPaint)
 
 /** The colour of what is painted in one colour only. */
 export function solidFillColor(fills: readonly Fill[], resolveColor: ResolveColor): string | null {
-  const [only, ...others] = fills.filter(isShownFill)
+  const [only, ...others] = resolveVisibleFills(fills)
   if (!only || others.length || only.type !== 'color' || only.opacity < 1 || blendStyle(only.blendMode)) return null
   const color = resolveColor(only.colorRef, only.color ?? '#cccccc')
   return /^#[\da-f]{6}$/i.test(color) ? color : null
@@ -84,8 +84,7 @@ export function gradientPaint(gradient: GradientFill, paint: SvgPaint): string {
 
 /** One path for each fill, the lowest first. */
 export function buildFillPathsSvg(fills: readonly Fill[], pathData: string, fillRule: string, paint: SvgPaint): string {
-  return fills
-    .filter(isShownFill)
+  return resolveVisibleFills(fills)
     .map((fill) => {
       const { type, gradient, colorRef, color = '#cccccc', opacity, blendMode } = fill
       const painted =

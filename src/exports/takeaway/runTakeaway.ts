@@ -138,10 +138,10 @@ export async function runTakeaway(
     return saveExport(await downloadsTarget(`${presentationName} Takeaway Notes.md`), notes)
   }
   const items = renderItems(pages, language, scopeOf(request))
-  const onProgress: Progress = (index, total, page) =>
-    report(
-      `${kind === 'pdf' ? 'Rendering PDF' : 'Rendering carousel'} — ${page} (${Math.min(index + 1, total)}/${total})`,
-    )
+  const onProgress: Progress = (index, total, page) => {
+    const place = `${page} (${Math.min(index + 1, total)}/${total})`
+    report(kind === 'pdf' ? `Rendering PDF — ${place}` : `Rendering carousel — ${place}`)
+  }
   if (kind === 'carousel')
     return renderTakeawayCarouselZip(`${presentationName} Takeaway Carousel.zip`, items, onProgress)
   const { renderSlidesToPdf } = await import('../pdf/renderSlidesToPdf.ts')

@@ -2,7 +2,7 @@ import type { ResolverContext } from '../../fills/resolveValue.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { createLayerTree } from '../../layers/layerTree.ts'
 import type { Size } from '../../layers/mask.ts'
-import type { BundleTile, TileBox, TileBundle, TilePlacement } from '../../services/site/tileBundle.ts'
+import type { BundleTile, TileBox, TileBundle, TileFormatEntry } from '../../services/site/tileBundle.ts'
 import { ancestorsOf, groupLayersIntoTiles, layersOfTile, tileRoleOf, type TileGroup } from './groupTiles.ts'
 import type { TileCrop, TileRasterizer } from './tileRasterizer.ts'
 import { buildTileTextInfo, loadGoogleFontServableCheck, type FontServable } from './tileText.ts'
@@ -69,7 +69,7 @@ function listTiles(formats: readonly FormatLayers[], textOf: (layer: Layer) => B
 }
 
 /** What lies in a frame counts from the frame's corner. */
-function textPlace(layer: Layer, format: FormatLayers): Partial<TilePlacement> {
+function textPlace(layer: Layer, format: FormatLayers): Partial<TileFormatEntry> {
   if (layer.type !== 'text' || !layer.text) return {}
   const frames = ancestorsOf(createLayerTree(format.layers), layer).filter(({ type }) => type === 'frame')
   const sum = (side: 'x' | 'y') => frames.reduce((total, frame) => total + frame[side], layer[side])
@@ -84,7 +84,7 @@ function createCutter(options: TileExportOptions) {
   const assets = new Map<string, TileAsset>()
   const stats = { cells: 0, rendered: 0, reusedCrops: 0 }
 
-  async function place(tile: BundleTile, format: FormatLayers): Promise<TilePlacement> {
+  async function place(tile: BundleTile, format: FormatLayers): Promise<TileFormatEntry> {
     stats.cells++
     const group = format.groups.get(tile.id)
     if (!group) return absent

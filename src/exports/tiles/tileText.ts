@@ -8,7 +8,7 @@ import { getTextLayerFontStack } from '../../renderer/text/textCss.ts'
 import { getTextStrokes } from '../../renderer/text/textStrokes.ts'
 import { ensureGoogleFontTags, getTaggedFamilies } from '../../services/fonts/fontClassifier.ts'
 import { assessLayerFidelity } from '../../services/orvane/snapshot/fidelity.ts'
-import type { TileTextInfo } from '../../services/site/tileBundle.ts'
+import type { TileText } from '../../services/site/tileBundle.ts'
 
 export type FontServable = (family: string) => boolean
 export interface LiveTextCheck {
@@ -70,7 +70,7 @@ export function buildTileTextInfo(
   liveText: boolean,
   fontServable: FontServable,
   values: ResolverContext = {},
-): TileTextInfo {
+): TileText {
   const text = shownTextLayer(layer, values).text!
   const colorOf = (reference: unknown, literal: string) => resolveColorRef(reference, literal, values)
   const [stroke, ...more] = getTextStrokes(layer)

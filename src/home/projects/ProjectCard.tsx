@@ -16,11 +16,11 @@ import type { ProjectSummary } from '../../services/projectFolder/project/projec
 
 /** Each action that is given adds its entry to the card's menu. */
 interface ProjectActions {
-  onOpen: (project: ProjectSummary) => unknown
-  onRename?: (project: ProjectSummary, name: string) => unknown
+  onOpenProject: (project: ProjectSummary) => unknown
+  onRenameProject?: (project: ProjectSummary, name: string) => unknown
   onShowInFinder?: (project: ProjectSummary) => unknown
   onUseAsTheme?: (project: ProjectSummary) => unknown
-  onDelete?: (project: ProjectSummary) => unknown
+  onDeleteProject?: (project: ProjectSummary) => unknown
 }
 
 function NameField({ name, end }: { name: string; end: (name: string | null) => void }) {
@@ -59,16 +59,16 @@ export function ProjectCard({
   const { name, available, origin, sharedLabel, readOnly, conflicts } = project
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   const [isRenaming, setIsRenaming] = useState(false)
-  const { onOpen, onRename, onShowInFinder, onUseAsTheme, onDelete } = actions
+  const { onOpenProject, onRenameProject, onShowInFinder, onUseAsTheme, onDeleteProject } = actions
   const entries: MenuOption[] = [
-    ...(onRename ? [{ label: 'Rename', act: () => setIsRenaming(true) }] : []),
+    ...(onRenameProject ? [{ label: 'Rename', act: () => setIsRenaming(true) }] : []),
     ...(onShowInFinder ? [{ label: 'Show in folder', act: () => onShowInFinder(project) }] : []),
     ...(onUseAsTheme ? [{ label: 'Use as theme', act: () => onUseAsTheme(project) }] : []),
-    ...(onDelete
+    ...(onDeleteProject
       ? [
           {
             label: isCurrent ? 'Cannot delete current project' : 'Delete',
-            act: () => onDelete(project),
+            act: () => onDeleteProject(project),
             isRisky: true,
             isDisabled: isCurrent,
           },
@@ -77,7 +77,7 @@ export function ProjectCard({
   ]
   const endRenaming = (next: string | null) => {
     setIsRenaming(false)
-    if (next) onRename?.(project, next)
+    if (next) onRenameProject?.(project, next)
   }
   const options = useRef<HTMLButtonElement>(null)
   const openMenu = () => !isRenaming && entries.length > 0 && setAnchor(options.current)
@@ -102,7 +102,7 @@ export function ProjectCard({
       <ButtonBase
         aria-label={`Open ${name}`}
         disabled={isRenaming}
-        onClick={() => onOpen(project)}
+        onClick={() => onOpenProject(project)}
         sx={{ display: 'block', width: '100%', '&:focus-visible': { p: '2px', bgcolor: 'var(--accent-main)' } }}
       >
         <ProjectPicture project={project} />
@@ -115,7 +115,7 @@ export function ProjectCard({
           sx={{ position: 'absolute', top: 8, left: 8, pointerEvents: 'none' }}
         />
       )}
-      <Box onClick={() => !isRenaming && onOpen(project)} sx={{ px: 1.5, py: 1, cursor: 'pointer' }}>
+      <Box onClick={() => !isRenaming && onOpenProject(project)} sx={{ px: 1.5, py: 1, cursor: 'pointer' }}>
         {isRenaming ? (
           <NameField name={name} end={endRenaming} />
         ) : (

@@ -58,12 +58,15 @@ function ProjectCardGrid({ projects, onNewProject, onDeleteProject }: GridProps)
           key={project.path}
           project={project}
           isCurrent={project.path === openPath}
-          onOpen={actions.showProject}
+          onOpenProject={actions.showProject}
           onShowInFinder={actions.showInFolder}
           onUseAsTheme={actions.makeTheme}
           // Its folder belongs to everybody who shares it.
           {...(onDeleteProject &&
-            project.origin !== 'shared' && { onRename: actions.renameProject, onDelete: onDeleteProject })}
+            project.origin !== 'shared' && {
+              onRenameProject: actions.renameProject,
+              onDeleteProject,
+            })}
         />
       ))}
     </Box>

@@ -26,7 +26,7 @@ export async function refreshUpcomingPlans({ force = false } = {}): Promise<void
   const answer = await readPlans()
   if (read !== reads) return
   if (answer.error && cache?.plans.length)
-    return console.warn('[UpcomingSundayWidget] background refresh failed', answer.error)
+    return console.warn('[UpcomingSundayWidget] background plan refresh failed', answer.error)
   getState().setHomeCalendarCache({ ...answer, fetchedAt: Date.now() })
 }
 

@@ -93,19 +93,21 @@ export async function resolveHighlightTemplate(
   const routed = routeHighlightTemplate(role, templates, index)
   if (!theme || !routed) return null
   const picked = templates.filter(({ id }) => id === routed.picked.slideId)
-  const [template] = await prepareTemplates(get, theme, picked)
-  const box = routed.substituted ? undefined : findBodyBox(templateLayers(template!))
+  const [pickedTemplate] = await prepareTemplates(get, theme, picked)
+  const bodyBox = routed.substituted ? undefined : findBodyBox(templateLayers(pickedTemplate!))
   const layOut: HighlightLayout['layOut'] = (runs, source) =>
-    buildChunkedHighlightAssignments(type, runs, { box, measure: textEngine.measure, source }).map(({ items, pos }) => {
-      const { variants: empty, ...slide } = slideFromTemplate(get(), theme, template!)
-      const variants = substituteAssignmentsIntoAllVariants(empty, Object.keys(empty)[0]!, items, {
-        engine: textEngine,
-        textFlows: slide.textFlows,
-      })
-      const inDesignOf = (former: StoreSlide) =>
-        former.themeRef?.themeId === theme.id ? refilled(former, items) : undefined
-      return { slide: { ...slide, name: slideName(type, items[0]!.content), variants }, pos, inDesignOf }
-    })
+    buildChunkedHighlightAssignments(type, runs, { box: bodyBox, measure: textEngine.measure, source }).map(
+      ({ items, pos }) => {
+        const { variants: empty, ...slide } = slideFromTemplate(get(), theme, pickedTemplate!)
+        const variants = substituteAssignmentsIntoAllVariants(empty, Object.keys(empty)[0]!, items, {
+          engine: textEngine,
+          textFlows: slide.textFlows,
+        })
+        const inDesignOf = (former: StoreSlide) =>
+          former.themeRef?.themeId === theme.id ? refilled(former, items) : undefined
+        return { slide: { ...slide, name: slideName(type, items[0]!.content), variants }, pos, inDesignOf }
+      },
+    )
   return { layOut, ...(routed.substituted && { warning: templateSubstitutionMessage(role, routed.usedRole) }) }
 }
 

@@ -35,6 +35,8 @@ export interface CatalogSlice {
   /** A fresh read. */
   setCatalogPacks(packs: CatalogPack[]): void
   setCatalogFilters(filters: CatalogFilters): void
+  setCatalogLoading(isLoading: boolean): void
+  setCatalogError(error: string | null): void
   setInstalledPacks(packs: InstalledPacks): void
   updateInstalledPack(slug: string, entry: InstalledPackEntry): void
   removeInstalledPack(slug: string): void
@@ -60,6 +62,8 @@ export const createCatalogSlice: SliceCreator<CatalogSlice> = (set, get) => ({
   browseHistory: [],
   setCatalogPacks: (catalogPacks) => set({ catalogPacks, catalogFetchedAt: Date.now(), catalogError: null }),
   setCatalogFilters: (catalogFilters) => set({ catalogFilters }),
+  setCatalogLoading: (catalogLoading) => set({ catalogLoading }),
+  setCatalogError: (catalogError) => set({ catalogError }),
   setInstalledPacks: (installedPacks) => set({ installedPacks }),
   updateInstalledPack: (slug, entry) => set({ installedPacks: { ...get().installedPacks, [slug]: entry } }),
   removeInstalledPack: (slug) => set({ installedPacks: without(get().installedPacks, slug) }),

@@ -33,9 +33,9 @@ async function readCatalog(force: boolean): Promise<void> {
       ms: ms(),
       message,
     })
-    setState({ catalogError: message })
+    getState().setCatalogError(message)
   } finally {
-    setState({ catalogLoading: false })
+    getState().setCatalogLoading(false)
   }
 }
 

@@ -40,7 +40,7 @@ async function reloadThemes(): Promise<void> {
 }
 
 async function recordPack(folder: PackFolder, change: EntryChange, { isUpdate = false } = {}): Promise<void> {
-  const slug = folder.name
+  const slug = folder.localSlug
   const [manifest, pack] = [await manifestOf(folder).read(), findCatalogPack(slug)]
   const stamp = packVersionStamp(pack)
   const entry = await changePackEntry(slug, (registered) => {

@@ -21,7 +21,7 @@ import { joinProjectPorts } from '../../services/projectFolder/project/projectPo
 import { claimFolder, inUseMessage } from '../../services/projectFolder/project/projectClaim.ts'
 import { reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
-import { createWebProject, webProjectsFolder } from '../../services/projectFolder/project/webProjects.ts'
+import { createWebProject, WEB_PROJECTS_ROOT } from '../../services/projectFolder/project/webProjects.ts'
 import { currentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
 import { DesktopStorageBackend } from '../../services/projectFolder/storage/desktopStorageBackend.ts'
 import {
@@ -82,7 +82,7 @@ async function openHostFolder(path: string): Opened {
 }
 async function openWebFolder(path: string): Opened {
   const clean = normalizeStoragePath(path)
-  if (!clean.startsWith(`${webProjectsFolder}/`)) return refuse('Not a valid project folder')
+  if (!clean.startsWith(`${WEB_PROJECTS_ROOT}/`)) return refuse('Not a valid project folder')
   const backend = currentStorageBackend()
   const manifest = await backend.readJSON<ProjectManifest>(`${clean}/project.hesk`)
   if (!manifest) return refuse('Project not found')

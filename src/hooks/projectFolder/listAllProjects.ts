@@ -1,6 +1,6 @@
 import { readRecord } from '../../services/projectFolder/storage/readRecord.ts'
 import type { ProjectManifest } from '../../model/records.ts'
-import { webProjectsFolder } from '../../services/projectFolder/project/webProjects.ts'
+import { WEB_PROJECTS_ROOT } from '../../services/projectFolder/project/webProjects.ts'
 import { currentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
 import {
   getStoredDirectoryHandle,
@@ -62,8 +62,8 @@ async function readProject(backend: StorageBackend, folder: string) {
 
 async function listOwnProjects(backend: StorageBackend): Promise<ListedProject[]> {
   const projects: ListedProject[] = []
-  for (const { name, type } of (await backend.listDirectory?.(webProjectsFolder)) ?? []) {
-    const path = `${webProjectsFolder}/${name}`
+  for (const { name, type } of (await backend.listDirectory?.(WEB_PROJECTS_ROOT)) ?? []) {
+    const path = `${WEB_PROJECTS_ROOT}/${name}`
     try {
       const found = type === 'directory' ? await readProject(backend, path) : null
       if (!found) continue

@@ -32,7 +32,7 @@ import { addPouredSlides, lenderOf, pourRoleSlides, pourSettingOf, type PourSett
 import { useEditorStore } from '../useEditorStore.ts'
 import { withClocks } from './slideClocks.ts'
 
-export interface SubmissionSlides extends PourResult {
+export interface QuickCreateBuildResult extends PourResult {
   /** The project that holds the template's pictures and swatches. */
   lender: string | undefined
   /** What a file of nothing but these slides is played with. */
@@ -166,7 +166,7 @@ const pourGame: Pour = async (submission, setting) => {
   return { ...painted, slides: painted.slides.map((slide) => ({ ...slide, name: known.name, game })) }
 }
 
-async function buildQuickCreateSlides(request: QuestionRequest, setting: PourSetting): Promise<SubmissionSlides> {
+async function buildQuickCreateSlides(request: QuestionRequest, setting: PourSetting): Promise<QuickCreateBuildResult> {
   const { mode, defaultQuestionMs, basePoints } = request
   const { formats = [], languageCode } = setting.target
   const empty = await pourSlide({ ...setting, role: 'question' })
@@ -192,7 +192,7 @@ const pours = new Map([
 export async function pourSubmission(
   submission: QuickCreateSubmission,
   mostSlides?: number,
-): Promise<SubmissionSlides> {
+): Promise<QuickCreateBuildResult> {
   if (submission.role === plainDesignType.id) return pourEmptyRole(submission)
   const setting = settingFor(submission)
   if (submission.request?.kind === 'question') return buildQuickCreateSlides(submission.request, setting)
@@ -209,7 +209,7 @@ const sampleQuestion = { prompt: 'Your question here?', a: 'Answer A', b: 'Answe
 /** One slide of a role with its template's own words; a plain design begins without any. */
 export async function pourEmptyRole(
   choice: Pick<QuickCreateSubmission, 'role' | 'themeId' | 'formatIds' | 'tier'> & Pick<SourceOptions, 'unitCount'>,
-): Promise<SubmissionSlides> {
+): Promise<QuickCreateBuildResult> {
   const setting = settingFor(choice)
   const { tier, unitCount } = choice
   const isPlain = choice.role === plainDesignType.id
@@ -222,7 +222,7 @@ export async function pourEmptyRole(
 }
 
 /** At the end of the file that is open now. Answers the new slides' ids. */
-export async function addToOpenFile(pouring: Promise<SubmissionSlides>): Promise<string[]> {
+export async function addToOpenFile(pouring: Promise<QuickCreateBuildResult>): Promise<string[]> {
   const { activeFileId: fileId, files } = get()
   const { fileType } = files.find(({ id }) => id === fileId) ?? {}
   const { slides, lender } = await pouring

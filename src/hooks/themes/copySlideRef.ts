@@ -77,8 +77,13 @@ async function folderOf(ref: TemplateRef): Promise<string | undefined> {
   return themeOfRef(getState, ref)?.projectPath ?? getLibraryService().getProject(projectId)?.folderPath
 }
 
-/** The slide as its own project holds it, and that project's folder. */
-export async function loadSlideRef(ref: TemplateRef): Promise<{ found: StoreSlide; projectPath: string }> {
+interface LoadedSlideRef {
+  found: StoreSlide
+  /** The folder of its own project. */
+  projectPath: string
+}
+/** The slide as its own project holds it. */
+export async function loadSlideRef(ref: TemplateRef): Promise<LoadedSlideRef> {
   const projectPath = await folderOf(ref)
   const found = projectPath && (await loadProjectSlides(projectPath)).find(({ id }) => id === ref.slideId)
   if (!found) throw new Error(`[slide-copy] source slide not found: ${JSON.stringify(ref)}`)

@@ -55,19 +55,20 @@ export async function createThemeFromBase(
   const base = get().getThemeById(baseThemeId)
   if (!base) throw new Error(`createThemeFromBaseAction: base theme not found (${baseThemeId})`)
   if (!base.projectPath) throw new Error(`createThemeFromBaseAction: base theme has no projectPath (${baseThemeId})`)
+  const { projectPath: baseThemeProjectPath, brand: baseBrand } = base
   const folder = getThemesPath(await themeWorkspace())
   const [slides, swatches] = await Promise.all([
-    loadThemeSlides(base.projectPath),
-    loadThemeSwatches(base.projectPath).catch(() => ({})),
+    loadThemeSlides(baseThemeProjectPath),
+    loadThemeSwatches(baseThemeProjectPath).catch(() => ({})),
   ])
   const wanted = roles ? slides.filter(({ designRole }) => designRole && roles.includes(designRole)) : slides
   const created = await createTheme(folder, {
     name,
     slides: wanted.map((slide) => storeSlideToHeskSlide(slide)),
-    ...(base.brand && { brand: structuredClone(base.brand) }),
+    ...(baseBrand && { brand: structuredClone(baseBrand) }),
     swatches: Object.values(swatches),
   })
-  await copyAssetsForSlides(base.projectPath, created.projectPath, wanted)
+  await copyAssetsForSlides(baseThemeProjectPath, created.projectPath, wanted)
   generateThemePreviews(created.projectPath).catch((error: unknown) =>
     console.warn('[themeProjectService] createTheme: generateThemePreviews failed', error),
   )
@@ -75,7 +76,7 @@ export async function createThemeFromBase(
     id: created.themeId,
     name,
     projectPath: created.projectPath,
-    ...(base.brand && { brand: base.brand }),
+    ...(baseBrand && { brand: baseBrand }),
   }).id
 }
 

@@ -31,7 +31,7 @@ export async function persistPsdImport(
       const { hash } = await assets.importAsset(file)
       stored.set(path, { src: (await assets.getAssetUrl(hash)) ?? URL.createObjectURL(file), assetHash: hash })
     } catch (error) {
-      console.error(`[persistPSD] Failed to import asset for layer ${file.name}:`, error)
+      console.error(`[persistPSD] Failed to import blob asset for layer ${file.name}:`, error)
       stored.set(path, { src: URL.createObjectURL(file) })
     }
   }

@@ -58,7 +58,7 @@ const messages = {
   pieces: '{count, plural, one {# piece} other {# pieces}}',
   clicks: '{count, plural, one {# click} other {# clicks}}',
   overrides:
-    '{count, plural, one {# slide sets its own transition} other {# slides set their own transition}} and will ignore this.',
+    '{count, plural, one {1 slide sets its own transition and will ignore this.} other {# slides set their own transition and will ignore this.}}',
   overlap: 'New text starts {ms, number} s after the old text begins to leave.',
   overlapWriter: 'Saved on {writer}',
   recede: '{transition} moves the whole slide away, so the old text can’t stay to leave by itself.',

@@ -95,12 +95,12 @@ async function makeFinalOutputs(job: PackageJob): Promise<void> {
 async function makeProPresenterBundles({ pack, form, onProgress }: PackageJob): Promise<boolean> {
   if (!form.includesProPresenter) return false
   onProgress('Generating ProPresenter presentations...', 40)
-  const outcome = await writeProPresenterBundles(pack).then(
-    (isMade) => (isMade ? '' : 'skipped'),
-    (error: unknown) => `failed: ${errorText(error)}`,
+  const warning = await writeProPresenterBundles(pack).then(
+    (isMade) => (isMade ? '' : '⚠️ ProPresenter generation skipped. Continuing submission...'),
+    (error: unknown) => `⚠️ ProPresenter generation failed: ${errorText(error)}. Continuing submission...`,
   )
-  if (outcome) toastService.warning(`⚠️ ProPresenter generation ${outcome}. Continuing submission...`)
-  return !outcome
+  if (warning) toastService.warning(warning)
+  return !warning
 }
 
 /** Everything that goes up for a design project. */
@@ -133,7 +133,7 @@ export async function buildSubmissionPackage(job: PackageJob): Promise<Submissio
   onProgress('Generating website manifest...', 92)
   const sizes = new Map(files.map(({ path, size }) => [path, size]))
   const featuredImages = { byFormat: form.featured, primary: form.featured[form.primaryFormatId ?? ''] }
-  const { website, downloads } = buildPackListings({
+  const { websiteManifest, downloads } = buildPackListings({
     pack,
     slug: metadata.packName,
     title: metadata.title,
@@ -143,7 +143,7 @@ export async function buildSubmissionPackage(job: PackageJob): Promise<Submissio
   })
   onProgress('Package ready', 100)
   return {
-    files: [...files, jsonFile('previews/manifest.json', website), jsonFile('downloads.json', downloads)],
+    files: [...files, jsonFile('previews/manifest.json', websiteManifest), jsonFile('downloads.json', downloads)],
     metadata,
     sourceBlob,
     selectedPosterPath: featuredImages.primary,

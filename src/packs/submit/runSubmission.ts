@@ -21,6 +21,13 @@ import { submissionMetadataFromForm, type SubmitForm } from './submitForm.ts'
 
 const { getState } = useEditorStore
 
+async function syncProjectFormats(service: ProjectService, availableFormats: readonly unknown[]): Promise<void> {
+  if (availableFormats.length)
+    await service.updateSettings({
+      availableFormats: availableFormats as unknown as ProjectSettings['availableFormats'],
+    })
+}
+
 /** What goes up is read from the disk: so the disk must hold what the editor shows, its formats too. */
 export async function saveAndReadOpenFile(service: ProjectService): Promise<PackSlides> {
   await getState().flushAutoSaveNow()
@@ -30,37 +37,45 @@ export async function saveAndReadOpenFile(service: ProjectService): Promise<Pack
   if (!file) throw new Error('No active slide for submission')
   if (describeUnsaved())
     throw new Error('Project must be saved before submitting. Please wait for auto-save to complete.')
-  if (availableFormats.length)
-    await service.updateSettings({
-      availableFormats: availableFormats as unknown as ProjectSettings['availableFormats'],
-    })
+  await syncProjectFormats(service, availableFormats)
   const manifest = await service.loadProject()
   if (!manifest) throw new Error('Project not found')
   return readPackSlides(manifest, file)
 }
 
-/** The pack is out whatever happens here. */
-async function recordSubmission(
+const reason = (error: unknown) => errorText(error, 'unknown error')
+
+const savePublishIdentity = (
   service: ProjectService,
   { packName: slug, mode }: SubmissionMetadata,
   result: Submitted,
-  files: PackFileSummary[],
-) {
-  const reason = (error: unknown) => errorText(error, 'unknown error')
-  await service
+): Promise<unknown> =>
+  service
     .stampSubmissionIdentity(slug, { mode, postId: result.submissionId, status: result.status })
     .catch((error: unknown) =>
       toastService.error(
         `Couldn't save this pack's publish identity to the project (${reason(error)}) — the next submit will need the "Update an existing pack" picker again.`,
       ),
     )
-  await service
+
+const stampShippedPack = (service: ProjectService, slug: string, files: PackFileSummary[]): Promise<unknown> =>
+  service
     .stampShipped({ slug, submittedAt: new Date().toISOString(), files })
     .catch((error: unknown) =>
       toastService.error(
         `Couldn't record what shipped (${reason(error)}) — this project won't warn about a stale draft next time.`,
       ),
     )
+
+/** The pack is out whatever happens here. */
+async function recordSubmission(
+  service: ProjectService,
+  metadata: SubmissionMetadata,
+  result: Submitted,
+  files: PackFileSummary[],
+) {
+  await savePublishIdentity(service, metadata, result)
+  await stampShippedPack(service, metadata.packName, files)
 }
 
 export interface SubmissionProgress {

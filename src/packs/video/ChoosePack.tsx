@@ -22,7 +22,7 @@ async function createPack(name: string) {
 export function ChoosePack() {
   const [name, setName] = useState('')
   const work = usePublisher((state) => state.work)
-  const packs = useLibraryProjects().projects.filter(({ pack }) => pack)
+  const packProjects = useLibraryProjects().projects.filter(({ pack }) => pack)
   const create = (event: SubmitEvent) => {
     event.preventDefault()
     void runStep('Creating…', () => createPack(name.trim()))
@@ -50,7 +50,7 @@ export function ChoosePack() {
         Open existing pack
       </Typography>
       <List dense disablePadding component="div" sx={{ mt: -1, maxHeight: 200, overflowY: 'auto' }}>
-        {packs.map((pack) => (
+        {packProjects.map((pack) => (
           <ListItemButton
             key={pack.path}
             disabled={work !== null}
@@ -59,7 +59,7 @@ export function ChoosePack() {
             <ListItemText primary={pack.name} secondary={pack.path} slotProps={{ secondary: { noWrap: true } }} />
           </ListItemButton>
         ))}
-        {!packs.length && (
+        {!packProjects.length && (
           <ListItemButton disabled>
             <ListItemText primary="No existing packs yet" secondary="Create one above" />
           </ListItemButton>

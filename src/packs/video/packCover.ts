@@ -36,18 +36,24 @@ export const writeCover = (folder: string, cover: HeskFile): Promise<void> =>
     return folder
   })
 
-/** Its still becomes a medium of the project, so that the cover can be edited like any design. */
-async function ingestClip(project: StorageBackend, filename: string): Promise<CoverClip[]> {
-  const clip = await project.readJSON<ClipFile>(`files/${filename}`)
-  const path = clip?.clipMeta?.stills?.[0] ?? clip?.clipMeta?.preview?.thumb
-  const bytes = path && (await project.readFile(path))
-  if (!clip || !path || !bytes) return []
+/** A picture of the pack becomes a medium of its project. Null for one that isn't there. */
+async function ingestImage(project: StorageBackend, path: string): Promise<CoverClip['image'] | null> {
+  const bytes = await project.readFile(path)
+  if (!bytes) return null
   const assets = getAssetService(project)
   const { hash } = await assets.importBlob(
     new Blob([bytes], { type: getMimeTypeFromFilename(path) }),
     path.split('/').at(-1)!,
   )
-  return [{ name: clip.name, image: { src: storedAssetSource((await assets.getAssetEntry(hash))!), assetHash: hash } }]
+  return { src: storedAssetSource((await assets.getAssetEntry(hash))!), assetHash: hash }
+}
+
+/** By its still, so that the cover can be edited like any design. */
+async function ingestClip(project: StorageBackend, filename: string): Promise<CoverClip[]> {
+  const clip = await project.readJSON<ClipFile>(`files/${filename}`)
+  const path = clip?.clipMeta?.stills?.[0] ?? clip?.clipMeta?.preview?.thumb
+  const image = path && (await ingestImage(project, path))
+  return clip && image ? [{ name: clip.name, image }] : []
 }
 
 /** From the clips that can be read. It replaces the cover that is there, edits and all. */
@@ -91,7 +97,7 @@ export async function drawCover(folder: string, imageFormat: 'png' | 'webp', sca
 /** The poster that the catalogue shows. Answers its path in the pack. */
 export async function renderPackCover(folder: string, { highRes }: { highRes: boolean }): Promise<string> {
   const format = highRes ? 'png' : 'webp'
-  const path = `previews/cover.${format}`
-  await new DesktopStorageBackend(folder).writeFile(path, await drawCover(folder, format, highRes ? 2 : 1))
-  return path
+  const outputRelative = `previews/cover.${format}`
+  await new DesktopStorageBackend(folder).writeFile(outputRelative, await drawCover(folder, format, highRes ? 2 : 1))
+  return outputRelative
 }

@@ -3,9 +3,8 @@ import { prepareSubmissionManifest } from '../../services/packs/submission/proje
 import { jsonFile, type ProjectFolderFile } from '../../services/packs/submission/submissionRecords.ts'
 import { submitPack, type SubmissionWork } from '../../services/packs/submission/submitPack.ts'
 import { sizeOnDisk, type VideoPackResult } from '../../services/packs/video/encodeVideoPack.ts'
-import type { PackFileEntry } from '../../services/packs/video/videoPackLayout.ts'
+import { packFileEntry, type PackFileEntry } from '../../services/packs/video/videoPackLayout.ts'
 import { buildPublishedDownloads } from '../../services/packs/video/videoPackRecords.ts'
-import { getMimeTypeFromFilename } from '../../services/projectFolder/assets/mediaTypes.ts'
 import { generateUuid } from '../../model/ids.ts'
 import { packFiles } from '../../services/projectFolder/packages/archive.ts'
 import { renderPackCover } from './packCover.ts'
@@ -22,12 +21,7 @@ async function renderCover({
   highResPoster,
 }: Publication): Promise<PackFileEntry | null> {
   try {
-    const relativePath = await renderPackCover(outputDir, { highRes: highResPoster })
-    return {
-      relativePath,
-      absolutePath: `${outputDir}/${relativePath}`,
-      mimeType: getMimeTypeFromFilename(relativePath),
-    }
+    return packFileEntry(outputDir, await renderPackCover(outputDir, { highRes: highResPoster }))
   } catch (error) {
     console.warn('[VideoPackPublisher] Cover render skipped:', error)
     return null
@@ -48,6 +42,9 @@ async function filesOnDisk(
   return kept
 }
 
+const pickVideoPackPoster = (cover: PackFileEntry | null, files: readonly ProjectFolderFile[]): string | undefined =>
+  cover?.relativePath ?? files.find(({ path }) => path.startsWith('previews/thumbs/'))?.path
+
 /** Each run publishes under a new name. */
 export async function publishVideoPack(publication: Publication, work: SubmissionWork): Promise<void> {
   const { processResult, packName: title, description } = publication
@@ -56,7 +53,7 @@ export async function publishVideoPack(publication: Publication, work: Submissio
   const madeHere = ['project.hesk', 'downloads.json']
   const entries = processResult.fileList.filter(({ relativePath }) => !madeHere.includes(relativePath))
   const kept = await filesOnDisk(cover ? [...entries, cover] : entries, work)
-  const poster = cover?.relativePath ?? kept.find(({ path }) => path.startsWith('previews/thumbs/'))?.path
+  const poster = pickVideoPackPoster(cover, kept)
   const slug = makePackSlug(title, generateUuid())
   // The manifest on the disk also lists the cover's design, which stays here.
   const manifest = prepareSubmissionManifest({

@@ -30,7 +30,7 @@ interface Wanted {
 const { getState } = useEditorStore
 
 /** Null: into the open project. */
-async function findTarget(location: NewContentLocation | undefined) {
+async function resolveSaveTarget(location: NewContentLocation | undefined) {
   const open = openNamedProject()
   if (!location && open) return null
   if (location?.kind !== 'project') return getDefaultSaveTargetProject()
@@ -66,7 +66,7 @@ async function createInOpenProject(name: string, medias: readonly PlaceableMedia
 }
 
 /** A picture that lies only in the page gets a file of its own in the project. */
-async function storeMedia(media: PlaceableMedia, folder: string): Promise<PlaceableMedia> {
+async function storeDataUrlMedia(media: PlaceableMedia, folder: string): Promise<PlaceableMedia> {
   const assets = getAssetServiceForProjectPath(folder)
   if (!assets || media.library || media.assetHash || !media.src.startsWith('data:')) return media
   const { hash } = await assets.importFromDataUrl(media.src, media.name)
@@ -81,8 +81,10 @@ export async function createPresentationFromMedia(wanted: Wanted): Promise<MadeP
   const name = wanted.name.trim() || (medias.length === 1 && medias[0]!.name) || 'New Presentation'
   const size = wanted.size ?? getActiveCanvasSize(getState())
   if (saveLocation?.kind === 'open') return createInOpenProject(name, medias, size)
-  const target = await findTarget(saveLocation)
+  const target = await resolveSaveTarget(saveLocation)
   if (!target) return openNamedProject() ? createInOpenProject(name, medias, size) : null
-  const stored = await Promise.all(medias.map((media) => storeMedia(media, target.folderPath).catch(() => media)))
+  const stored = await Promise.all(
+    medias.map((media) => storeDataUrlMedia(media, target.folderPath).catch(() => media)),
+  )
   return writePresentationToProject(target, { name, ...(await pourMedia(stored, size)) })
 }

@@ -53,7 +53,7 @@ export const loadBrandSubscriptions = (project?: StorageBackend): Promise<BrandS
     } catch (error) {
       const path = await settingsPathOf(fileName)
       console.warn(
-        `[brandSubscriptionStore] ${fileName} at ${path} is malformed — using empty list without overwriting.`,
+        `[brandSubscriptionStore] brands.json at ${path} is malformed — using empty list without overwriting.`,
       )
       // A file that is only out of reach now may be there the next time.
       if (!(error instanceof UnreadableFileError)) remembered = []

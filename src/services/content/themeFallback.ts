@@ -119,12 +119,12 @@ export async function resolveThemeFallbackVariant(
   return once(wish, templates, () => synthesizeVariantFromTemplates(templates, wish, file.slides, theme.projectPath))
 }
 
-/** The program's own look, in the colours and the font of the active brand. */
-function programDefaultStyle(values: ResolverContext = {}): ThemeStyle {
+/** The style in the colours and the font of the active brand. */
+function applyBrandKitToStyle(style: ThemeStyle, values: ResolverContext): ThemeStyle {
   const color = (token: 'background' | 'text' | 'accent') =>
-    resolveColorRef({ brandRole: `colors.${token}` }, stageStyle[token], values)
+    resolveColorRef({ brandRole: `colors.${token}` }, style[token], values)
   const font = resolveValueRef({ brandRole: 'fonts.heading' }, values)
-  const family = isRecord(font) && typeof font['family'] === 'string' ? font['family'] : stageStyle.fontBody
+  const family = isRecord(font) && typeof font['family'] === 'string' ? font['family'] : style.fontBody
   return {
     background: color('background'),
     text: color('text'),
@@ -134,6 +134,9 @@ function programDefaultStyle(values: ResolverContext = {}): ThemeStyle {
     fontBody: family,
   }
 }
+
+/** The program's own look. */
+const programDefaultStyle = (values: ResolverContext = {}): ThemeStyle => applyBrandKitToStyle(stageStyle, values)
 
 const maxFailSafeSets = 8
 const failSafeSets = new Map<string, Templates>()

@@ -75,9 +75,13 @@ export function createCatalogClient(report: (event: string, fields?: object) => 
   let inFlight: Promise<CatalogPack[]> | null = null
   let lastSource: CatalogSource | null = null
 
-  async function fetchCatalogFromSite(base: string, token: string | null, { force, timeoutMs }: ReadOptions) {
-    const url = `${base.replace(/\/$/, '')}/wp-json/vty/v1/catalog${force ? `?_=${Date.now()}` : ''}`
-    const request = { signal: limitedTo(timeoutMs), cache: force ? 'no-store' : 'default' } as const
+  async function fetchCatalogFromSite(
+    base: string,
+    token: string | null,
+    { force: bustEdgeCache, timeoutMs }: ReadOptions,
+  ) {
+    const url = `${base.replace(/\/$/, '')}/wp-json/vty/v1/catalog${bustEdgeCache ? `?_=${Date.now()}` : ''}`
+    const request = { signal: limitedTo(timeoutMs), cache: bustEdgeCache ? 'no-store' : 'default' } as const
     const ask = (shown: string | null) =>
       fetch(url, { ...request, headers: { 'Content-Type': 'application/json', ...bearerHeader(shown) } })
     const first = await ask(token)

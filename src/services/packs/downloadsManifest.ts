@@ -29,14 +29,31 @@ interface DownloadsInput {
   psdFiles?: readonly FormatFile[]
 }
 
+interface ListedFile {
+  url: string
+  size: number
+  label: string
+}
+/** `downloads.json`, as it is written. */
+export interface DownloadsManifest {
+  version: 'v2'
+  projectName: string
+  formats: ReturnType<typeof listFormats>
+  languages: readonly string[]
+  downloads: Record<string, Record<string, ListedFile & { slideNumber: number; isNoText: boolean }>>
+  bundles: Record<string, ListedFile>
+  psd?: { files: (ListedFile & { formatId: string })[] }
+  propresenter?: { files: (ListedFile & { formatId: string })[] }
+}
+
 const byTextThenNumber = (a: ExportFile, b: ExportFile): number =>
   Number(a.isNoText) - Number(b.isNoText) || a.slideNumber - b.slideNumber
 export const twoDigits = (number: number): string => String(number).padStart(2, '0')
 export const listFormats = (formats: readonly FormatDefinition[]) =>
   formats.map(({ id, label, width, height }, order) => ({ id, label, dimensions: { width, height }, order }))
 
-/** `downloads.json`: everything that can be had of a pack, as the content site and downloaders read it. */
-export function buildDownloadsManifest(input: DownloadsInput) {
+/** Everything that can be had of a pack, as the content site and downloaders read it. */
+export function buildDownloadsManifest(input: DownloadsInput): DownloadsManifest {
   const { slug, projectName = slug, exportFiles = [], formatDefinitions: formats = [], languages = ['en'] } = input
   const entryOf = ({ path, size, slideNumber, isNoText }: ExportFile) => {
     const label = `Slide ${slideNumber}${isNoText ? ' (No Text)' : ''}`

@@ -8,7 +8,7 @@ import type { StorageBackend } from '../projectFolder/storage/storageBackend.ts'
 /** Where the copy of a pack lies. */
 export interface PackFolder {
   /** The pack's slug, but for a second copy. */
-  name: string
+  localSlug: string
   path: string
   storage: StorageBackend
   /** Null for a file that isn't there. Places that can't tell sizes lack it. */
@@ -27,18 +27,18 @@ export function checkedSlug(slug: string): string {
   if (!isSafeSlug(slug)) throw new Error(`"${slug}" is not the name of a pack.`)
   return slug
 }
-export const packFolderPath = async (name: string): Promise<string> =>
-  `${getDownloadsPath(await getWorkspaceRoot())}/${checkedSlug(name)}`
+export const packFolderPath = async (localSlug: string): Promise<string> =>
+  `${getDownloadsPath(await getWorkspaceRoot())}/${checkedSlug(localSlug)}`
 
 /** In the workspace's downloads. The folder comes to be with its first file. */
-export async function findPackFolder(name: string): Promise<PackFolder> {
+export async function findPackFolder(localSlug: string): Promise<PackFolder> {
   const fs = hostFs()
   if (!fs) throw new Error('Pack hydration requires the desktop app')
-  const path = await packFolderPath(name)
+  const path = await packFolderPath(localSlug)
   await fs.addAllowedPath(await getWorkspaceRoot())
   const sizeOf = async (relPath: string) =>
     (await fs.exists(`${path}/${relPath}`)) ? (await fs.stat(`${path}/${relPath}`)).size : null
-  return { name, path, storage: new DesktopStorageBackend(path), sizeOf }
+  return { localSlug, path, storage: new DesktopStorageBackend(path), sizeOf }
 }
 
 /** An address at which a page can show a pack's file; null while that is not on this disk. */

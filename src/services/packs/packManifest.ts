@@ -78,7 +78,7 @@ export async function healPackManifestId(
   published: ProjectManifest | null,
   { force = false }: { force?: boolean | undefined } = {},
 ): Promise<void> {
-  const [store, id] = [manifestOf(folder), packProjectId(folder.name)]
+  const [store, id] = [manifestOf(folder), packProjectId(folder.localSlug)]
   const local = await store.read()
   if (published && !local) await store.save(null, withLocalId(published, id))
   else if (published && force) await mergeUserFilesIntoManifest(folder, withLocalId(published, id))

@@ -48,6 +48,10 @@ export async function readInstalledPacks(): Promise<InstalledPacks> {
 export const entryOf = (packs: InstalledPacks, slug: string): InstalledPackEntry | undefined =>
   Object.hasOwn(packs, slug) ? packs[slug] : undefined
 
+/** What else the file holds stays. */
+const savePackRegistry = (disk: DesktopStorageBackend, path: string, former: object, packs: object) =>
+  disk.writeJSON(path, { ...former, packs })
+
 /** The only writer of the registry: one change at a time, each from what the file holds. Undefined removes the entry. */
 export async function changePackEntry<Entry extends InstalledPackEntry | undefined>(
   slug: string,
@@ -60,7 +64,7 @@ export async function changePackEntry<Entry extends InstalledPackEntry | undefin
     if (stored.state === 'unreadable') throw new UnreadableFileError(path)
     const packs = await readInstalledPacks()
     const entry = change(entryOf(packs, slug))
-    await disk.writeJSON(path, { ...(stored.state === 'ok' && stored.value), packs: { ...packs, [slug]: entry } })
+    await savePackRegistry(disk, path, stored.state === 'ok' ? stored.value : {}, { ...packs, [slug]: entry })
     return entry
   })
 }

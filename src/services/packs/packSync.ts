@@ -80,9 +80,9 @@ async function copyProject(run: MirrorRun, pack: RemotePack): Promise<void> {
   await (replacesFiles ? projectPorts.whileReleased(folder.path, write) : write())
 }
 
-export async function indexPackFolder({ name, path }: PackFolder): Promise<void> {
+export async function indexPackFolder({ localSlug, path }: PackFolder): Promise<void> {
   const library = getLibraryService()
-  if (!library.getProject(packProjectId(name))) await library.indexProjectFolder(path).catch(() => {})
+  if (!library.getProject(packProjectId(localSlug))) await library.indexProjectFolder(path).catch(() => {})
 }
 
 /** Enough to browse a pack and place its slides. The previews go on arriving after the answer. */
@@ -99,7 +99,7 @@ export async function hydratePackMetadata(slug: string, options: HydrationOption
       if (!options.signal?.aborted) console.warn(`[packHydration] previews for "${slug}" did not finish`, error)
     })
     .then(() => (counts.bytesDownloaded ? notifyPackInstalled(slug) : undefined))
-  return { projectPath: folder.path, projectId: packProjectId(folder.name), previewVideos }
+  return { projectPath: folder.path, projectId: packProjectId(folder.localSlug), previewVideos }
 }
 
 /** The project and single files of it. Fails for a file that the pack doesn't have. */

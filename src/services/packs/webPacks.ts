@@ -1,5 +1,5 @@
 import type { ProjectManifest } from '../../model/records.ts'
-import { webProjectsFolder } from '../projectFolder/project/webProjects.ts'
+import { WEB_PROJECTS_ROOT } from '../projectFolder/project/webProjects.ts'
 import { currentStorageBackend } from '../projectFolder/storage/currentStorageBackend.ts'
 import { scopeStorageBackend } from '../projectFolder/storage/scopeBackend.ts'
 import type { CatalogPack } from './catalogClient.ts'
@@ -12,12 +12,12 @@ import { fetchPackJson, type PackPreviews } from './remotePack.ts'
 /** The project that holds the pack already, else the first name that no other project has. */
 async function findWebPackProject(slug: string): Promise<PackFolder> {
   for (let count = 1; ; count++) {
-    const name = count === 1 ? checkedSlug(slug) : `${slug}-${count}`
-    const path = `${webProjectsFolder}/${name}`
+    const localSlug = count === 1 ? checkedSlug(slug) : `${slug}-${count}`
+    const path = `${WEB_PROJECTS_ROOT}/${localSlug}`
     const storage = scopeStorageBackend(currentStorageBackend(), path)
     const isFree = !(await storage.fileExists('project.hesk'))
-    if (isFree || (await storage.readJSON<ProjectManifest>('project.hesk'))?.id === packProjectId(name))
-      return { name, path, storage }
+    if (isFree || (await storage.readJSON<ProjectManifest>('project.hesk'))?.id === packProjectId(localSlug))
+      return { localSlug, path, storage }
   }
 }
 
@@ -29,5 +29,5 @@ export async function installPackInBrowser(slug: string, pack: CatalogPack | und
   await syncPackToLibrary(slug, { ...options, folder, skipPhases: ['exports', 'propresenter', 'final'] })
   await stampPackOrigin(folder, slug, pack)
   notifyPackInstalled(slug)
-  return { projectPath: folder.path, projectId: packProjectId(folder.name) }
+  return { projectPath: folder.path, projectId: packProjectId(folder.localSlug) }
 }

@@ -6,7 +6,7 @@ export interface TileBox {
   h: number
 }
 /** A tile in one format. Its box is that of its picture. */
-export interface TilePlacement extends TileBox {
+export interface TileFormatEntry extends TileBox {
   opacity: number
   present: boolean
   visible: boolean
@@ -18,7 +18,7 @@ export interface TilePlacement extends TileBox {
   /** The layer's own box: live words need more room than the picture of the designer's words takes. */
   textBox?: TileBox
 }
-export interface TileTextInfo {
+export interface TileText {
   content: string
   textTransform?: string
   fontFamily: string
@@ -42,8 +42,8 @@ export interface BundleTile {
   kind: string
   name: string
   role?: string
-  perFormat: Record<string, TilePlacement | undefined>
-  text?: TileTextInfo
+  perFormat: Record<string, TileFormatEntry | undefined>
+  text?: TileText
 }
 export interface TileFormat {
   id: string
@@ -81,7 +81,7 @@ export const listTileSources = ({ tiles }: TileBundle): string[] =>
 
 /** The bundle with its pictures named from anywhere; `address` is that of its own file. */
 export function placeTileBundle(bundle: TileBundle, address: string): TileBundle {
-  const placed = (entry: TilePlacement | undefined) =>
+  const placed = (entry: TileFormatEntry | undefined) =>
     entry?.src && URL.canParse(entry.src, address) ? { ...entry, src: new URL(entry.src, address).href } : entry
   const tiles = bundle.tiles.map((tile) => ({
     ...tile,

@@ -1,4 +1,4 @@
-import type { BundleTile, TileBundle, TileFormat, TilePlacement, TileOverrides, TileTextInfo } from './tileBundle.ts'
+import type { BundleTile, TileBundle, TileFormat, TileFormatEntry, TileOverrides, TileText } from './tileBundle.ts'
 
 export const tileMove = '350ms cubic-bezier(0.2, 0, 0, 1)'
 const tileTransition = ['left', 'top', 'width', 'height', 'opacity'].map((name) => `${name} ${tileMove}`).join(', ')
@@ -29,7 +29,7 @@ const scaled = (lengths: string, scale: number) =>
   lengths.replace(/-?[\d.]+px/g, (length) => pixels(parseFloat(length) * scale))
 const ends: Record<string, string> = { middle: 'safe center', bottom: 'safe flex-end' }
 
-function textProperties(text: TileTextInfo, { fittedFontSize }: TilePlacement, scale: number): Record<string, string> {
+function textProperties(text: TileText, { fittedFontSize }: TileFormatEntry, scale: number): Record<string, string> {
   return {
     'font-family': text.fontStack,
     'font-weight': String(text.fontWeight),
@@ -51,7 +51,7 @@ function textProperties(text: TileTextInfo, { fittedFontSize }: TilePlacement, s
 /** A tile that a format lacks keeps a box, so that it fades from a sensible place. */
 export function tileCssProperties(
   tile: BundleTile,
-  entry: TilePlacement,
+  entry: TileFormatEntry,
   { isStill = false, isLive = false, scale = 1 } = {},
 ): Record<string, string> {
   const { x, y, w, h } = (isLive && entry.textBox) || entry

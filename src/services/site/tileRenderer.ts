@@ -1,5 +1,5 @@
 // Also built as the script `HeskTileRenderer` of the website's pages: plain DOM, and nothing heavy may be imported.
-import type { BundleTile, TileBundle, TilePlacement } from './tileBundle.ts'
+import type { BundleTile, TileBundle, TileFormatEntry } from './tileBundle.ts'
 import type { TileOptions } from './tileHtml.ts'
 import { isLiveText, overrideOf, pixels, resolveTileFormat, tileCssProperties, tileMove } from './tileLook.ts'
 
@@ -25,7 +25,7 @@ function createTileElement(tile: BundleTile, isLive: boolean, words: string | un
   return element
 }
 
-function showPicture(image: HTMLImageElement, tile: BundleTile, { src }: TilePlacement, state: MountState): void {
+function showPicture(image: HTMLImageElement, tile: BundleTile, { src }: TileFormatEntry, state: MountState): void {
   const cover = overrideOf(state.overrides?.srcById, tile)
   const wanted = cover ?? (src && (state.srcResolver?.(src) ?? src))
   image.classList.toggle('dtile-cover', cover !== undefined)

@@ -129,7 +129,7 @@ function ListEditor({ field, value, onChange }: Editing<TextListField | RecordLi
           {items.length > field.minItems && (
             <IconButton
               size="small"
-              aria-label={`Remove ${field.kind === 'text-list' ? 'option' : 'item'} ${at + 1}`}
+              aria-label={field.kind === 'text-list' ? `Remove option ${at + 1}` : `Remove item ${at + 1}`}
               onClick={() => onChange(items.toSpliced(at, 1))}
             >
               <Close sx={{ fontSize: 16 }} />

@@ -32,7 +32,7 @@ export interface PaletteFillTarget {
 export interface PaletteContext {
   mode: string
   /** Of the workspace's library. */
-  openFile: (file: LibraryFileEntry) => void
+  openInEditor: (file: LibraryFileEntry) => void
   openProject: (project: LibraryProjectEntry) => void
   openScripture: (reference: string) => void
   setMode: (mode: string) => void

@@ -82,14 +82,14 @@ export function createRootFrame(name: string, { width, height }: Size, record: P
 }
 
 /** The root frame first, then what lies in it. */
-export function buildStarterComponentLayers(
-  format: Size & { id: string; label: string },
-  palette: BrandPalette,
-): Layer[] {
+function wrapInComponentFrame(format: Size & { label: string }, content: readonly Layer[]): Layer[] {
   const frame = createRootFrame(format.label, format, { cornerRadius: 16 })
-  const content = starterContent(format.id, format, palette)
   return [
     { ...frame, fills: [createFill('color', { color: siteBackground })] },
     ...content.map((layer, at) => ({ ...layer, parentId: frame.id, zIndex: at + 1 })),
   ]
 }
+export const buildStarterComponentLayers = (
+  format: Size & { id: string; label: string },
+  palette: BrandPalette,
+): Layer[] => wrapInComponentFrame(format, starterContent(format.id, format, palette))

@@ -151,7 +151,7 @@ function LivePreview({ query, packs }: { query: RowQuery; packs: readonly SitePa
   if (found.status === 'decline')
     return (
       <Note>
-        The site can&apos;t answer this query with the current data, so it will use this row&apos;s default instead.
+        {"The site can't answer this query with the current data, so it will use this row's default instead."}
       </Note>
     )
   return (

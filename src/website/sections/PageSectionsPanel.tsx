@@ -57,7 +57,7 @@ function BuildStatus({ file, slides }: { file: StoreFile; slides: readonly Store
   if (failures.length)
     return (
       <Alert severity="warning" icon={false}>
-        <b>The page isn&apos;t rebuilding — remove or repoint the section below.</b>
+        <b>{"The page isn't rebuilding — remove or repoint the section below."}</b>
         {failures.map((reason, index) => (
           <div key={index}>{reason}</div>
         ))}

@@ -153,14 +153,14 @@ export function RoleRow({ role, parents }: { role: RoleRecord; parents: readonly
         />
         <PourChoice
           {...{ kind, parents }}
-          label={`${isSlide ? 'Pours like' : 'Fills slot'}, for ${label}`}
+          label={isSlide ? `Pours like, for ${label}` : `Fills slot, for ${label}`}
           value={role[field] ?? ''}
           none={defaultText(role)}
           disabled={locked}
           onChange={(value) => update({ [field]: value || undefined })}
         />
         <RowButton
-          label={`${showsNames ? 'Hide' : 'Show'} other names for ${label}`}
+          label={showsNames ? `Hide other names for ${label}` : `Show other names for ${label}`}
           tip={hasAliases ? 'Other names (set)' : 'Other names'}
           isOn={hasAliases}
           onClick={() => setShowsNames(!showsNames)}

@@ -24,7 +24,7 @@ function NewRole({ kind, parents }: { kind: RoleKind; parents: readonly RoleReco
   )
   return (
     <NewEntryRow
-      title={`New ${kind} role`}
+      title={isSlide ? 'New slide role' : 'New layer role'}
       placeholder={isSlide ? 'Role name' : 'Box name'}
       after={choice}
       onAdd={add}

@@ -68,7 +68,7 @@ async function toPngUrl(canvas: OffscreenCanvas): Promise<string> {
   return toDataUrl(new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer()), 'image/png')
 }
 
-export function alphaToGreyPng({ alpha, width, height }: Coverage): Promise<string> {
+export function maskToGreyPng({ alpha, width, height }: Coverage): Promise<string> {
   const pen = createCanvas(width, height)
   const picture = pen.createImageData(width, height)
   const pixels = new Uint32Array(picture.data.buffer)
@@ -110,7 +110,7 @@ export async function buildWandMaskBitmap(
   marked: Coverage,
   mode: MergeMode,
 ): Promise<string> {
-  const placed = await renderCutoutMask(await alphaToGreyPng(marked), marked, placement)
+  const placed = await renderCutoutMask(await maskToGreyPng(marked), marked, placement)
   return mergeSelectionIntoMaskBitmap(maskBaseForMode(base, emptyContribution, mode), placed, placement.frame, mode)
 }
 

@@ -82,7 +82,9 @@ function SelectionOptionsBar() {
   return (
     <Box data-selection-options-bar="" sx={{ display: 'contents' }}>
       {!isUsable && (
-        <Hint isWarning={!!target}>{`Select ${target ? 'an image' : 'a'} layer to use this selection`}</Hint>
+        <Hint isWarning={!!target}>
+          {target ? 'Select an image layer to use this selection' : 'Select a layer to use this selection'}
+        </Hint>
       )}
       {isSmart && target && (
         <CompactNumberField

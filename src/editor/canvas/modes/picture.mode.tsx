@@ -25,9 +25,10 @@ const VideoPosterFrame = ({ src, posterTime, style }: { src: string; posterTime:
 function Medium({ layer, editing }: { layer: Layer; editing: FillMaskEditingState }) {
   const look = { position: 'absolute', inset: 0, width: '100%', height: '100%', opacity: 0.3 } as const
   const fill: Fill | undefined = getLayerFills(layer).find(({ id }) => id === editing.fillId)
+  const fillEditMediaSource = fill?.video
   if (editing.mediaImage) return <img src={editing.mediaImage.src} alt="" draggable={false} style={look} />
-  if (!fill?.video?.src) return null
-  const { src, posterTime, startTime } = fill.video
+  if (!fillEditMediaSource?.src) return null
+  const { src, posterTime, startTime } = fillEditMediaSource
   return <VideoPosterFrame src={src} posterTime={posterTime ?? startTime ?? 0} style={look} />
 }
 

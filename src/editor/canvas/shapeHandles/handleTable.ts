@@ -54,8 +54,10 @@ const chevron: ShapeHandle[] = [
   },
 ]
 
+const seededRandom = (seed: number) => createSeededRandom(seed)()
+
 /** How far the blob's top lobe falls short of its box at full wobble. */
-const blobDip = ({ blobSeed = 1 }: ShapeParameters) => 1 - createSeededRandom(blobSeed)()
+const blobDip = ({ blobSeed = 1 }: ShapeParameters) => 1 - seededRandom(blobSeed)
 const blobTopRadius = (shape: ShapeParameters) => 1 - clamp(shape.blobAmplitude ?? 0.3) * blobDip(shape)
 
 const blob: ShapeHandle = {

@@ -37,9 +37,13 @@ const innerHandle = (
   },
 })
 
+const sealValleyPoint = (w: number, h: number, shape: ShapeParameters): Point =>
+  onEllipse(w, h, shape, 0, sealInner(shape))
+const sealTipPoint = (w: number, h: number, shape: ShapeParameters): Point =>
+  onEllipse(w, h, shape, 0.5 / sealCount(shape), 1)
 const sealFlank = (w: number, h: number, shape: ShapeParameters): [valley: Point, tip: Point] => [
-  onEllipse(w, h, shape, 0, sealInner(shape)),
-  onEllipse(w, h, shape, 0.5 / sealCount(shape), 1),
+  sealValleyPoint(w, h, shape),
+  sealTipPoint(w, h, shape),
 ]
 
 const between = (from: Point, to: Point, share: number): Point => ({
@@ -90,10 +94,11 @@ function roundingOf(points: readonly PathPoint[], index: number, limit: number):
   ]
 }
 
+const starHandleVertices = (w: number, h: number, shape: ShapeParameters): PathPoint[] =>
+  pointsOf(starVertices(w / 2, h / 2, w / 2, h / 2, starInner(shape), starCount(shape), shape.shapeRotation))
+
 function starRounding(w: number, h: number, shape: ShapeParameters) {
-  const points = pointsOf(
-    starVertices(w / 2, h / 2, w / 2, h / 2, starInner(shape), starCount(shape), shape.shapeRotation),
-  )
+  const points = starHandleVertices(w, h, shape)
   return roundingOf(points, pickClearVertex(points, 2, w, h), starRoundnessLimit(points))
 }
 
@@ -111,9 +116,13 @@ export const starHandles: readonly ShapeHandle[] = [
   },
 ]
 
-function polygonRounding(w: number, h: number, shape: ShapeParameters) {
+function polygonHandleVertices(w: number, h: number, shape: ShapeParameters): PathPoint[] {
   const sides = Math.max(3, Math.round(shape.numSides || shape.polygonSides || 6))
-  const points = pointsOf(polygonVertices(w / 2, h / 2, w / 2, h / 2, sides, shape.shapeRotation))
+  return pointsOf(polygonVertices(w / 2, h / 2, w / 2, h / 2, sides, shape.shapeRotation))
+}
+
+function polygonRounding(w: number, h: number, shape: ShapeParameters) {
+  const points = polygonHandleVertices(w, h, shape)
   const limit = polygonRadiusLimit(points)
   const share = limit ? clamp((shape.polygonCornerRadius ?? 0) / limit) : 0
   return { ends: roundingOf(points, pickClearVertex(points, 1, w, h), limit), limit, share }

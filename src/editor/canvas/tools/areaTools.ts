@@ -82,10 +82,12 @@ function pictureUnder(input: CanvasInput, press: PointerEvent, without: string):
 }
 const isNetworkBusy = () => usePictureWork.getState().note !== null
 
+const wandModeFromEvent = (press: PointerEvent): AreaMode => (press.altKey ? 'subtract' : modeOf(press))
+
 const pressWand: Press = (input, press) => {
   const [layer, at] = [pictureUnder(input, press, 'Select a layer to use the wand.'), slidePoint(input, press)]
   if (layer && !isNetworkBusy())
-    void loadNetworks().then(({ clickWand }) => clickWand(layer, at, press.altKey ? 'subtract' : modeOf(press)))
+    void loadNetworks().then(({ clickWand }) => clickWand(layer, at, wandModeFromEvent(press)))
   return null
 }
 

@@ -35,13 +35,13 @@ export const pressMaskBrush: Press = (input, press) => {
   const scale = bounds.width / (contentSize.width || 1) / (frame.scaleX || 1)
   const { x, y } = toMask(slidePoint(input, press), bounds)
   const brush = { brushSize: size * scale, brushHardness: hardness, opacity, mode }
+  const createdMask = !layer.masks?.some(({ id }) => id === maskId)
   let isOver = false
   gesture.begin('paint', [layer.id], () => {
     isOver = true
     maskStrokeOverlay.clear()
     // Made for this stroke alone, it would be a change that no step takes back.
-    if (!layer.masks?.some(({ id }) => id === maskId))
-      useEditorStore.getState().updateLayer(layer.id, { masks: layer.masks })
+    if (createdMask) useEditorStore.getState().updateLayer(layer.id, { masks: layer.masks })
   })
   const stroke = { ...brush, id: 'pending', timestamp: 0, points: [x, y] }
   maskStrokeOverlay.set({ layerId: layer.id, maskId, bounds, stroke })

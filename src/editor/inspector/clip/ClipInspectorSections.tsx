@@ -26,7 +26,7 @@ function ClipPlaybackSection({ clipFacts: { hasAudio, duration }, ...props }: Pr
   const { fill, layer, onCommit } = props
   const facts = hasAudio && duration > 0 ? { hasAudio, durationSec: duration } : undefined
   const waits = !!fill.video?.manualStart
-  const start = waits ? 'Off — stays on its first frame until you press Play' : 'On — starts automatically'
+  const startCaption = waits ? 'Off — stays on its first frame until you press Play.' : 'On — starts automatically.'
   const flipButton = (key: 'flipX' | 'flipY', name: string) => {
     const flip = () => {
       useEditorStore.getState().updateLayer(layer.id, { [key]: layer[key] ? undefined : true })
@@ -48,11 +48,11 @@ function ClipPlaybackSection({ clipFacts: { hasAudio, duration }, ...props }: Pr
       </FieldRow>
       <InspectorCheckbox
         label="Start playing when the slide goes live"
-        title={start}
+        title={startCaption.slice(0, -1)}
         checked={!waits}
         onChange={(isOn) => clipWriter(props)({ manualStart: !isOn })}
       />
-      <Hint>{`${start}.`}</Hint>
+      <Hint>{startCaption}</Hint>
       <ModeField {...props} facts={facts} />
       <Hint>{describeClipPlaybackReason(fill.video, layer, facts)}</Hint>
       <SpeedField {...props} />

@@ -35,10 +35,18 @@ function FillIcon({ fill }: { fill: Fill }) {
   )
 }
 
+const FillBlendModeSelect = ({ fill, onUpdate }: FillEditorProps) => (
+  <SelectField
+    label="Blend Mode"
+    value={!fill.blendMode || fill.blendMode === 'source-over' ? 'normal' : fill.blendMode}
+    options={isPaintFill(fill) ? paintBlendModes : effectBlendModes}
+    onChange={(mode) => onUpdate({ blendMode: mode }, true)}
+  />
+)
+
 function FillBody(props: FillEditorProps) {
   const { fill, layer, onUpdate, onCommit } = props
   const { Editor } = kindOfFill(fill)
-  const { blendMode } = fill
   return (
     <>
       {switchesType(fill) && <FillTypeField {...props} />}
@@ -55,12 +63,7 @@ function FillBody(props: FillEditorProps) {
         onChange={(percent) => onUpdate({ opacity: percent / 100 })}
         onChangeCommitted={onCommit}
       />
-      <SelectField
-        label="Blend Mode"
-        value={!blendMode || blendMode === 'source-over' ? 'normal' : blendMode}
-        options={isPaintFill(fill) ? paintBlendModes : effectBlendModes}
-        onChange={(mode) => onUpdate({ blendMode: mode }, true)}
-      />
+      <FillBlendModeSelect {...props} />
     </>
   )
 }

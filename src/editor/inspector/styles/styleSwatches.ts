@@ -42,35 +42,43 @@ function mediaLookOf(layer: Layer) {
   return { adjustments: styleAdjustmentsOf(layer), cornerRadius: layer.shape?.cornerRadius, opacity: layer.opacity }
 }
 
+function extractTextStyleValue({ text }: Layer) {
+  const {
+    fontFamily: family,
+    fontSize: size,
+    fontWeight: weight,
+    fontStyle: style,
+    lineHeight,
+    letterSpacing,
+    align,
+  } = text!
+  return {
+    font: { family, size, weight, style, lineHeight, letterSpacing, align },
+    fills: text!.fills,
+    luminanceMask: text!['luminanceMask'],
+  }
+}
+const extractVectorStyleValue = (layer: Layer) => ({
+  fills: fillsOf(layer),
+  stroke: strokeOf(layer),
+  opacity: layer.opacity,
+})
+function extractVideoStyleValue(layer: Layer) {
+  const { playbackMode, playbackRate, fadeIn, fadeOut, fit, align, muted } = clipOf(layer)!
+  return { ...mediaLookOf(layer), playback: { muted }, playbackMode, playbackRate, fadeIn, fadeOut, fit, align }
+}
+
 const extractors: Record<StyleKind, (layer: Layer) => object> = {
-  'text-style': ({ text }) => {
-    const {
-      fontFamily: family,
-      fontSize: size,
-      fontWeight: weight,
-      fontStyle: style,
-      lineHeight,
-      letterSpacing,
-      align,
-    } = text!
-    return {
-      font: { family, size, weight, style, lineHeight, letterSpacing, align },
-      fills: text!.fills,
-      luminanceMask: text!['luminanceMask'],
-    }
-  },
+  'text-style': extractTextStyleValue,
   'shape-style': (layer) => ({
     fills: fillsOf(layer),
     stroke: strokeOf(layer),
     cornerRadius: layer.shape!.cornerRadius,
     opacity: layer.opacity,
   }),
-  'vector-style': (layer) => ({ fills: fillsOf(layer), stroke: strokeOf(layer), opacity: layer.opacity }),
+  'vector-style': extractVectorStyleValue,
   'image-style': mediaLookOf,
-  'video-style': (layer) => {
-    const { playbackMode, playbackRate, fadeIn, fadeOut, fit, align, muted } = clipOf(layer)!
-    return { ...mediaLookOf(layer), playback: { muted }, playbackMode, playbackRate, fadeIn, fadeOut, fit, align }
-  },
+  'video-style': extractVideoStyleValue,
 }
 
 const newSwatch = (swatch: Pick<Swatch, 'kind' | 'name' | 'value'>, taken: SwatchMap): Swatch => ({

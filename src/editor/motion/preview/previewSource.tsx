@@ -45,7 +45,7 @@ export function useMotionPreviewSource(previewLayers: readonly Layer[] | undefin
   const source = [chosen, 'slide', 'live', 'sample'].find((one) => one && layers[one as Source]) as Source
   const options: SelectOption<Source>[] = [
     ...(slide ? [['slide', `This slide · ${excerptOf(slide)}`] as const] : []),
-    ['live', `Live slide · ${live ? excerptOf(live) : 'nothing live'}`],
+    ['live', live ? `Live slide · ${excerptOf(live)}` : 'Live slide · nothing live'],
     ['sample', 'Sample text'],
   ]
   return {

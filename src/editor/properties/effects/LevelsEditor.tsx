@@ -64,6 +64,22 @@ const LevelsHandle = ({ label, value, x, color, active, onPointerDown }: HandleP
   </svg>
 )
 
+interface FieldProps extends Omit<BarProps, 'shown'> {
+  field: Field
+}
+const LevelsNumberField = ({ field, levels, onChange, onCommit }: FieldProps) => (
+  <NumberField
+    {...boundsOf(levels, field)}
+    {...(field === 'gamma' && { decimals: 2, step: 0.01 })}
+    clamps
+    label={fields[field].label}
+    shortLabel={null}
+    value={levels[field]}
+    onChange={(value) => onChange(withLevel(levels, field, value))}
+    onCommit={onCommit}
+  />
+)
+
 /** A ramp of greys with a handle for each field, and the same fields as numbers. */
 function LevelsBar({ shown, levels, onChange, onCommit }: BarProps) {
   const [dragged, setDragged] = useState<Field | null>(null)
@@ -102,17 +118,7 @@ function LevelsBar({ shown, levels, onChange, onCommit }: BarProps) {
       </Box>
       <Box sx={{ display: 'flex', justifyContent: 'space-between', '& > label': { width: 54 } }}>
         {shown.map((field) => (
-          <NumberField
-            key={field}
-            {...boundsOf(levels, field)}
-            {...(field === 'gamma' && { decimals: 2, step: 0.01 })}
-            clamps
-            label={fields[field].label}
-            shortLabel={null}
-            value={levels[field]}
-            onChange={(value) => onChange(withLevel(levels, field, value))}
-            onCommit={onCommit}
-          />
+          <LevelsNumberField key={field} {...{ field, levels, onChange, onCommit }} />
         ))}
       </Box>
     </>

@@ -145,10 +145,10 @@ function SimulateReveal({ answers, correctIds }: { answers: Layer[]; correctIds:
 
 /** A question is one thing in all formats of its slide; only its layout is each format's own. */
 export default function TriviaSection({ layer, onChange }: SectionProps) {
-  const children = useEditorStore((state) => state.layers).filter(({ parentId }) => parentId === layer.id)
+  const componentChildren = useEditorStore((state) => state.layers).filter(({ parentId }) => parentId === layer.id)
   const trivia = (layer.group?.trivia ?? { correctOptionId: 'a' }) as Trivia
   const correctIds = trivia.correctOptionIds ?? (trivia.correctOptionId ? [trivia.correctOptionId] : [])
-  const prompt = useDraft(wordsOf(children.find(isPrompt)), reword(isPrompt))
+  const prompt = useDraft(wordsOf(componentChildren.find(isPrompt)), reword(isPrompt))
   const seconds = useDraft(Math.round((trivia.durationMs ?? 0) / 1000), (value) =>
     writeTrivia({ durationMs: value * 1000 || undefined }),
   )
@@ -169,13 +169,15 @@ export default function TriviaSection({ layer, onChange }: SectionProps) {
       <Caption>Answers</Caption>
       {isVoted && <Hint>Tick every answer that scores.</Hint>}
       {pollOptionKeys.map((id) => {
-        const answer = children.find((child) => child.visible !== false && letterOf(child) === id)
+        const answer = componentChildren.find((child) => child.visible !== false && letterOf(child) === id)
         return answer && <Answer key={id} id={id} layer={answer} correctIds={isVoted ? correctIds : null} />
       })}
       {isVoted && <NumberField label="Timer (seconds)" min={0} decimals={0} {...seconds} />}
       {isVoted && <Hint>Leave 0 to use the slide's Hold-for time, else the presentation default</Hint>}
-      {correctIds.length > 0 && <SimulateReveal answers={children.filter(isVoteButton)} correctIds={correctIds} />}
-      {layout && <AnswerButtons style={readOptionButtonStyle(children)} />}
+      {correctIds.length > 0 && (
+        <SimulateReveal answers={componentChildren.filter(isVoteButton)} correctIds={correctIds} />
+      )}
+      {layout && <AnswerButtons style={readOptionButtonStyle(componentChildren)} />}
     </>
   )
 }

@@ -96,10 +96,10 @@ export async function exportSlideToPsdV2(
     composite.fillRect(0, 0, size.width, size.height)
     ground.push({ name: 'Slide background', imageData: pixelsOf(composite) })
   }
-  const outermost = tree.parentsFirst.filter((layer) => !tree.parentOf(layer))
+  const topLevelLayers = tree.parentsFirst.filter((layer) => !tree.parentOf(layer))
   const children = [
     ...ground,
-    ...(await recordsOfAll(outermost, { tree, size, includeEffects, values, composite }, true)),
+    ...(await recordsOfAll(topLevelLayers, { tree, size, includeEffects, values, composite }, true)),
   ]
   const { width, height } = size
   const bytes = writePsd({ width, height, children, imageData: pixelsOf(composite) }, { noBackground: true })

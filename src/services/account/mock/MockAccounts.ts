@@ -89,16 +89,22 @@ export class MockAccounts {
     return user?.sub === sub && Number(exp) >= this.now() ? user : undefined
   }
 
-  /** Invitations become memberships the moment the invited person signs in. */
-  private signIn({ sub, email, name }: MockUser): SignedIn {
-    for (const { orgId } of this.store.listMembershipsForUser(placeholderId(email)))
-      redeemInvite(this.store, { orgId, userId: sub, verifiedEmail: email, now: this.now() })
+  private issueTokens({ sub, email }: MockUser): AuthTokens {
     const expiresAt = this.now() + mockRules.tokenLifetimeMs
     const accessToken = `mock.${toBase64Url(utf8(JSON.stringify({ sub, email, exp: expiresAt })))}.sig`
     const refreshToken = this.id('rt_')
     this.emailsByRefreshToken.set(refreshToken, email)
+    return { accessToken, idToken: '', refreshToken, expiresAt }
+  }
+
+  /** Invitations become memberships the moment the invited person signs in. */
+  private signIn(user: MockUser): SignedIn {
+    const { sub, email, name } = user
+    for (const { orgId } of this.store.listMembershipsForUser(placeholderId(email)))
+      redeemInvite(this.store, { orgId, userId: sub, verifiedEmail: email, now: this.now() })
+    const tokens = this.issueTokens(user)
     this.persist()
-    return { tokens: { accessToken, idToken: '', refreshToken, expiresAt }, identity: { sub, email, name } }
+    return { tokens, identity: { sub, email, name } }
   }
 
   async signInWithPassword(email: string, password: string): Promise<AccountResult<SignedIn>> {

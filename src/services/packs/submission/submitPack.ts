@@ -58,6 +58,25 @@ async function presign(packName: string, files: readonly ProjectFolderFile[], si
   throw new Error(`Presign response is missing URLs for ${missing.length} file(s). First missing: ${first}`)
 }
 
+async function streamFileToPresignedUrl(filePath: string, presignedUrl: string, contentType: string): Promise<void> {
+  await globalThis.desktopAPI!.submission.uploadFileToS3({ filePath, presignedUrl, contentType })
+}
+
+async function uploadBlobToPresignedUrl(
+  presignedUrl: string,
+  data: Blob,
+  contentType: string,
+  { signal, onProgress }: { signal: AbortSignal | null; onProgress: (sent: number) => void },
+): Promise<void> {
+  const status = await putWithProgress(presignedUrl, data, {
+    headers: { 'Content-Type': contentType },
+    onProgress,
+    signal,
+  })
+  if (!status) throw new Error('Network error during S3 upload')
+  if (status >= 300) throw new Error(`S3 upload failed with status ${status}`)
+}
+
 async function upload(
   file: ProjectFolderFile,
   presignedUrl: string,
@@ -65,18 +84,8 @@ async function upload(
   onProgress: (sent: number) => void,
 ): Promise<void> {
   signal?.throwIfAborted()
-  const contentType = file.mimeType
-  if ('absolutePath' in file) {
-    await globalThis.desktopAPI!.submission.uploadFileToS3({ filePath: file.absolutePath, presignedUrl, contentType })
-    return
-  }
-  const status = await putWithProgress(presignedUrl, file.data, {
-    headers: { 'Content-Type': contentType },
-    onProgress,
-    signal,
-  })
-  if (!status) throw new Error('Network error during S3 upload')
-  if (status >= 300) throw new Error(`S3 upload failed with status ${status}`)
+  if ('absolutePath' in file) return streamFileToPresignedUrl(file.absolutePath, presignedUrl, file.mimeType)
+  return uploadBlobToPresignedUrl(presignedUrl, file.data, file.mimeType, { signal, onProgress })
 }
 
 async function uploadAll(

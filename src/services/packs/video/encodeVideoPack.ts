@@ -77,6 +77,8 @@ export async function readPackClipManifest(folder: string): Promise<PackClipMani
   const manifest = await readHostRecord<PackClipManifest>(`${folder}/${clipManifestName}`)
   return Array.isArray(manifest?.clips) ? manifest : null
 }
+const writePackClipManifest = (folder: string, manifest: PackClipManifest): Promise<void> =>
+  new DesktopStorageBackend(folder).writeJSON(clipManifestName, manifest)
 const isSameClip = (one: Pick<VideoEntry, 'index' | 'filename'>) => (other: typeof one) =>
   one.index === other.index && one.filename === other.filename
 
@@ -95,25 +97,18 @@ async function adoptFormerOutputs({ packName, videos, outputDir }: VideoPackPlan
   }
 }
 
-async function makeRendition(job: EncodeJob, clip: VideoEntry, target: 'HD' | '4K', percent: number): Promise<void> {
-  const { sourcePath: inputPath, filename, probe } = clip
-  const { hdMaxBitrate, fourKMaxBitrate, outputFps: fps } = job.encodingSettings
-  const outputPath = `${job.outputDir}/${clipOutputs(job.packName, clip.index)[target === 'HD' ? 'hd' : 'fourK']}`
-  const report = (step: string) => job.onProgress(`${step}: ${filename}`, percent)
-  job.signal?.throwIfAborted()
-  if (await hasValidOutput(outputPath)) return report(`${target} already encoded`)
-  if (!inputPath)
-    throw new Error(`"${filename}" was not finished last time. Remove it from the list and choose its file again.`)
-  if (clip.variant === target && !clip.needsTranscode) {
-    report(`Copying ${target}`)
-    return requireDesktopFs().copyFile(inputPath, outputPath)
-  }
-  report(clip.variant === target ? `Transcoding ${target}` : 'Downscaling to HD')
+function transcodeClip(
+  { encodingSettings }: EncodeJob,
+  { sourcePath: inputPath, probe }: VideoEntry,
+  target: 'HD' | '4K',
+  outputPath: string,
+): Promise<void> {
+  const { hdMaxBitrate, fourKMaxBitrate, outputFps: fps } = encodingSettings
   const picture =
     target === 'HD'
       ? { width: 1920, height: 1080, maxBitrate: hdMaxBitrate }
       : { width: probe.width, height: probe.height, maxBitrate: fourKMaxBitrate }
-  await globalThis.desktopAPI!.ffmpeg.transcode({
+  return globalThis.desktopAPI!.ffmpeg.transcode({
     inputPath,
     outputPath,
     ...picture,
@@ -121,6 +116,28 @@ async function makeRendition(job: EncodeJob, clip: VideoEntry, target: 'HD' | '4
     totalDurationSec: probe.duration,
     hasAudio: probe.hasAudio,
   })
+}
+
+const renditionTexts = {
+  HD: { already: 'HD already encoded:', copying: 'Copying HD:', transcoding: 'Transcoding HD:' },
+  '4K': { already: '4K already encoded:', copying: 'Copying 4K:', transcoding: 'Transcoding 4K:' },
+}
+
+async function makeRendition(job: EncodeJob, clip: VideoEntry, target: 'HD' | '4K', percent: number): Promise<void> {
+  const { sourcePath: inputPath, filename } = clip
+  const outputPath = `${job.outputDir}/${clipOutputs(job.packName, clip.index)[target === 'HD' ? 'hd' : 'fourK']}`
+  const texts = renditionTexts[target]
+  const report = (step: string) => job.onProgress(`${step} ${filename}`, percent)
+  job.signal?.throwIfAborted()
+  if (await hasValidOutput(outputPath)) return report(texts.already)
+  if (!inputPath)
+    throw new Error(`"${filename}" was not finished last time. Remove it from the list and choose its file again.`)
+  if (clip.variant === target && !clip.needsTranscode) {
+    report(texts.copying)
+    return requireDesktopFs().copyFile(inputPath, outputPath)
+  }
+  report(clip.variant === target ? texts.transcoding : 'Downscaling to HD:')
+  await transcodeClip(job, clip, target, outputPath)
 }
 
 /** All three from the HD rendition. Answers its length, which a clip of an earlier run doesn't know. */
@@ -136,17 +153,19 @@ async function makePreviews(
   const offset = settings.thumbnailOffset < duration ? settings.thumbnailOffset : duration / 2
   const unlessThere = async (relPath: string, make: (outputPath: string) => Promise<void>) =>
     (await hasValidOutput(`${outputDir}/${relPath}`)) || make(`${outputDir}/${relPath}`)
+  const makeClipThumbnail = (outputPath: string) => ffmpeg.thumbnail(inputPath, outputPath, offset)
+  const makeClipStill = (outputPath: string) => ffmpeg.still(inputPath, outputPath, offset)
+  const makeClipPreview = (outputPath: string) =>
+    ffmpeg.preview({
+      inputPath,
+      outputPath,
+      duration: settings.previewDuration,
+      bitrate: settings.previewMaxBitrate,
+    })
   await Promise.all([
-    unlessThere(outputs.thumb, (outputPath) => ffmpeg.thumbnail(inputPath, outputPath, offset)),
-    unlessThere(outputs.still, (outputPath) => ffmpeg.still(inputPath, outputPath, offset)),
-    unlessThere(outputs.preview, (outputPath) =>
-      ffmpeg.preview({
-        inputPath,
-        outputPath,
-        duration: settings.previewDuration,
-        bitrate: settings.previewMaxBitrate,
-      }),
-    ),
+    unlessThere(outputs.thumb, makeClipThumbnail),
+    unlessThere(outputs.still, makeClipStill),
+    unlessThere(outputs.preview, makeClipPreview),
   ])
   return duration
 }
@@ -196,7 +215,7 @@ export async function encodeVideoPack(job: EncodeJob): Promise<VideoPackResult> 
     await requireDesktopFs().mkdir(`${outputDir}/${name}`)
   onProgress('Starting transcode…', 0)
   await adoptFormerOutputs(job)
-  await new DesktopStorageBackend(outputDir).writeJSON(clipManifestName, buildPackClipManifest(packName, videos))
+  await writePackClipManifest(outputDir, buildPackClipManifest(packName, videos))
   const share = 50 / videos.length
   for (const [position, clip] of videos.entries()) {
     await makeRendition(job, clip, 'HD', position * share)

@@ -30,10 +30,12 @@ export function classifyVideoVariant({ width, height }: Pick<VideoProbe, 'width'
   return reaches(3840, 2160) ? '4K' : reaches(1920, 1080) ? 'HD' : null
 }
 
+const needsVideoTranscode = ({ codec, pixFmt }: VideoProbe): boolean => codec !== 'h264' || pixFmt !== 'yuv420p'
+
 /** A new clip takes the index above the highest. Only what every player takes ships as it is. */
 export function createVideoEntry(sourcePath: string, probe: VideoProbe, others: readonly VideoEntry[]): VideoEntry {
   const variant = classifyVideoVariant(probe)
-  const isPlayedEverywhere = probe.codec === 'h264' && probe.pixFmt === 'yuv420p' && /\.(mp4|m4v)$/i.test(sourcePath)
+  const isPlayedEverywhere = !needsVideoTranscode(probe) && /\.(mp4|m4v)$/i.test(sourcePath)
   return {
     sourcePath,
     filename: sourcePath.split(/[\\/]/).at(-1)!,
@@ -44,9 +46,11 @@ export function createVideoEntry(sourcePath: string, probe: VideoProbe, others: 
   }
 }
 
+const packNamePrefix = (packName: string): string => sanitizePackFileName(packName) || 'Clip'
+
 /** The number comes first: pictures that begin with a project's name are taken for exports of its slides, and tidied away. */
 export function clipOutputs(packName: string, index: number) {
-  const name = `${twoDigits(index + 1)}_${sanitizePackFileName(packName) || 'Clip'}`
+  const name = `${twoDigits(index + 1)}_${packNamePrefix(packName)}`
   return {
     thumb: `previews/thumbs/${name}.webp`,
     preview: `previews/videos/${name}.webm`,
@@ -56,12 +60,20 @@ export function clipOutputs(packName: string, index: number) {
   }
 }
 
+const clipFileSlug = (filename: string): string => toSlug(withoutExtension(filename)) || 'clip'
+
 /** Below `files/`, one for each clip, also where their names give the same slug. */
 export function clipFileNames(clips: readonly VideoEntry[]): string[] {
   const taken = [coverFileName]
-  for (const { filename } of clips) taken.push(freeName(`${toSlug(withoutExtension(filename)) || 'clip'}.hesk`, taken))
+  for (const { filename } of clips) taken.push(freeName(`${clipFileSlug(filename)}.hesk`, taken))
   return taken.slice(1)
 }
+
+export const packFileEntry = (folder: string, relativePath: string): PackFileEntry => ({
+  relativePath,
+  absolutePath: `${folder}/${relativePath}`,
+  mimeType: getMimeTypeFromFilename(relativePath),
+})
 
 /** What a complete video pack holds. */
 export function listVideoPackFiles(packName: string, clips: readonly VideoEntry[], folder: string): PackFileEntry[] {
@@ -72,9 +84,7 @@ export function listVideoPackFiles(packName: string, clips: readonly VideoEntry[
     const renditions = variant !== '4K' ? [hd] : isAll4K ? [fourK, hd] : [hd, fourK]
     return [thumb, preview, still, ...renditions, `files/${fileNames[position]}`]
   })
-  return ['project.hesk', 'downloads.json', 'previews/manifest.json', ...ofClips].map((relativePath) => ({
-    relativePath,
-    absolutePath: `${folder}/${relativePath}`,
-    mimeType: getMimeTypeFromFilename(relativePath),
-  }))
+  return ['project.hesk', 'downloads.json', 'previews/manifest.json', ...ofClips].map((relativePath) =>
+    packFileEntry(folder, relativePath),
+  )
 }

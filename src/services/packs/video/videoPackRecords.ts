@@ -1,7 +1,13 @@
 import { generateUuid } from '../../../model/ids.ts'
 import type { ProjectManifest } from '../../../model/records.ts'
 import { buildProjectManifest, CURRENT_SCHEMA_VERSION } from '../../projectFolder/project/projectLayout.ts'
-import { buildDownloadsManifest, listFormats, twoDigits, type FormatDefinition } from '../downloadsManifest.ts'
+import {
+  buildDownloadsManifest,
+  listFormats,
+  twoDigits,
+  type DownloadsManifest,
+  type FormatDefinition,
+} from '../downloadsManifest.ts'
 import { packDownloadUrl, packFileAddress } from '../packAddresses.ts'
 import { clipFileNames, clipOutputs, withoutExtension, type VideoEntry } from './videoPackLayout.ts'
 
@@ -122,12 +128,20 @@ export function buildMotionsManifest({ packName, slug, clips }: VideoPack): Moti
   }
 }
 
+const buildVariantBundles = (slug: string, formats: readonly Pick<FormatDefinition, 'id'>[]) =>
+  Object.fromEntries(
+    formats.map(({ id }) => [
+      id.toLowerCase(),
+      { url: packDownloadUrl(slug, { formats: id.toLowerCase() }), size: 0, label: `Download All ${id}` },
+    ]),
+  )
+
 /** `downloads.json` as it is published: by the files that really go up, under the name that the pack gets there. */
 export function buildPublishedDownloads(
   projectName: string,
   slug: string,
   files: readonly { path: string; size: number }[],
-) {
+): DownloadsManifest {
   const folderOf = (path: string) => /^exports\/([^/]+)\//.exec(path)?.[1]
   const formats = [...new Set(files.flatMap(({ path }) => folderOf(path) ?? []))].map((id) => {
     const { width = 0, height = 0 } = variantFormats.find((format) => format.id === id) ?? {}
@@ -141,19 +155,18 @@ export function buildPublishedDownloads(
       { url: packFileAddress(slug, path), size, label, slideNumber, isNoText: false },
     ] as const
   }
-  const byFormat = <Value>(valueOf: (id: string) => Value) =>
-    Object.fromEntries(formats.map(({ id }) => [id.toLowerCase(), valueOf(id)]))
   return {
     version: 'v2',
     projectName,
     formats: listFormats(formats),
     languages: ['en'],
-    downloads: byFormat((id) => Object.fromEntries(files.filter(({ path }) => folderOf(path) === id).map(entryOf))),
-    bundles: byFormat((id) => ({
-      url: packDownloadUrl(slug, { formats: id.toLowerCase() }),
-      size: 0,
-      label: `Download All ${id}`,
-    })),
+    downloads: Object.fromEntries(
+      formats.map(({ id }) => [
+        id.toLowerCase(),
+        Object.fromEntries(files.filter(({ path }) => folderOf(path) === id).map(entryOf)),
+      ]),
+    ),
+    bundles: buildVariantBundles(slug, formats),
   }
 }
 

@@ -5,17 +5,17 @@ import { createNewProjectFolder } from './createNewProjectFolder.ts'
 import { countFiles, type ProjectSummary } from './projectSummary.ts'
 
 /** Where a page without the host keeps its projects, inside its own storage. */
-export const webProjectsFolder = 'projects'
+export const WEB_PROJECTS_ROOT = 'projects'
 
 export const createWebProject = async (name: string): Promise<string> =>
-  (await createNewProjectFolder(currentStorageBackend(), webProjectsFolder, { name })).getProjectPath()
+  (await createNewProjectFolder(currentStorageBackend(), WEB_PROJECTS_ROOT, { name })).getProjectPath()
 
 export async function listWebProjects(): Promise<ProjectSummary[]> {
   const backend = currentStorageBackend()
-  const folders = (await backend.listDirectory?.(webProjectsFolder).catch(() => [])) ?? []
+  const folders = (await backend.listDirectory?.(WEB_PROJECTS_ROOT).catch(() => [])) ?? []
   const summaries: ProjectSummary[] = []
   for (const folder of folders.filter((entry) => entry.type === 'directory')) {
-    const path = `${webProjectsFolder}/${folder.name}`
+    const path = `${WEB_PROJECTS_ROOT}/${folder.name}`
     const found = await readRecord<ProjectManifest>(backend, `${path}/project.hesk`)
     if (found.state !== 'ok') continue
     const manifest = found.value

@@ -1,4 +1,4 @@
-import { webProjectsFolder } from '../project/webProjects.ts'
+import { WEB_PROJECTS_ROOT } from '../project/webProjects.ts'
 import type { AssetManifest } from '../assets/assetRecords.ts'
 import type { ProjectManifest } from '../../../model/records.ts'
 import { isFolderPermitted } from './directoryHandleStore.ts'
@@ -68,7 +68,7 @@ const readPrivateFile = async (path: string) => {
 
 /** The folder of a project, by its folder's name or its manifest's id. */
 async function findProjectFolder(projectId: string): Promise<string> {
-  const projects = await listPrivateDirectory(webProjectsFolder).catch(() => [])
+  const projects = await listPrivateDirectory(WEB_PROJECTS_ROOT).catch(() => [])
   for (const { name, path } of projects.filter((entry) => entry.type === 'directory')) {
     if (name === projectId) return path
     const manifest = parseRecord<ProjectManifest>(await readPrivateFile(`${path}/project.hesk`))

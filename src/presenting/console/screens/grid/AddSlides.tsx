@@ -1,7 +1,11 @@
 import { useState } from 'react'
 import { opensQuickCreate } from '../../../../content/quickCreate/slideTypes.ts'
 import { AddSlideCards, QuickCreateDialog } from '../../../../editor/quickCreate/index.ts'
-import { pourEmptyRole, pourSubmission, type SubmissionSlides } from '../../../../hooks/quickCreate/submissionSlides.ts'
+import {
+  pourEmptyRole,
+  pourSubmission,
+  type QuickCreateBuildResult,
+} from '../../../../hooks/quickCreate/submissionSlides.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { toastService } from '../../../../services/app/toastService.ts'
 import { normalizeFormatId } from '../../../../model/canvasFormats.ts'
@@ -17,7 +21,7 @@ const { getState } = useEditorStore
 
 interface Props {
   /** Its failure is shown, and what was entered stays. */
-  onSlides: (poured: SubmissionSlides) => Promise<void>
+  onSlides: (poured: QuickCreateBuildResult) => Promise<void>
   /** Takes over a role whose slide is an overlay. */
   onOverlay?: (spec: PourSpec) => Promise<void>
   onClose: () => void
@@ -33,7 +37,7 @@ export function deckChoice() {
 export function OrvaneAddSlideMenu({ onSlides, onOverlay, onClose }: Props) {
   const [role, setRole] = useState<string>()
   const [choice] = useState(deckChoice)
-  const add = async (pouring: Promise<SubmissionSlides>, submission?: PourSpec) => {
+  const add = async (pouring: Promise<QuickCreateBuildResult>, submission?: PourSpec) => {
     const poured = await pouring
     if (!poured.slides.length) throw new Error('Nothing could be created from those details.')
     await (onOverlay && submission && poured.slides[0]!.tier === 'overlay' ? onOverlay(submission) : onSlides(poured))
@@ -72,7 +76,7 @@ async function showNewOverlay(spec: PourSpec): Promise<void> {
 
 export function AddSlidesToDeck({ position, onClose }: { position: number; onClose: () => void }) {
   const [{ ovcActivePresentationFileId: fileId, ovcActivePresentationProjectPath: projectPath }] = useState(getState)
-  const insert = async ({ slides, lender, presentationSettings }: SubmissionSlides) => {
+  const insert = async ({ slides, lender, presentationSettings }: QuickCreateBuildResult) => {
     const crossed = await crossThemeIntoSlides(slides, lender, projectPath)
     if (getState().ovcActivePresentationFileId !== fileId) throw new Error('Another presentation was loaded meanwhile.')
     if (!(await insertAt(position, crossed)).length) throw new Error('Could not create this slide.')

@@ -5,14 +5,14 @@ import { lazy, Suspense, useState } from 'react'
 import { livePalette } from '../../../../ui/theme/livePalette.ts'
 import { commandPalette } from '../../../../ui/palette/paletteState.ts'
 import { changeRunningItems } from '../../../../hooks/playlists/runningPlaylist.ts'
-import type { SubmissionSlides } from '../../../../hooks/quickCreate/submissionSlides.ts'
+import type { QuickCreateBuildResult } from '../../../../hooks/quickCreate/submissionSlides.ts'
 import { usePlaylistItemMediaAttach } from '../../../../projects/newPresentation/usePlaylistItemMediaAttach.tsx'
 import { attachRef, updateItemById } from '../../../../services/playlists/items.ts'
 import type { PlaylistItem } from '../../../../services/playlists/records.ts'
 
 const AddSlideMenu = lazy(async () => ({ default: (await import('./AddSlides.tsx')).OrvaneAddSlideMenu }))
 
-async function fill(itemId: string, name: string, poured: SubmissionSlides): Promise<void> {
+async function fill(itemId: string, name: string, poured: QuickCreateBuildResult): Promise<void> {
   try {
     const { createPresentationFromSlide } = await import('../../deck/createPresentation.ts')
     const made = await createPresentationFromSlide({ ...poured, name })
