@@ -2,6 +2,7 @@ import { desktopApi } from '../../bridge/contract.ts'
 import type { Host } from '../host.ts'
 import type { ChildProcess } from 'node:child_process'
 import type { ImageEditAnswer, ModelProgress } from '../../bridge/areas/media.ts'
+import { isPrivateOrLoopbackHost } from '../../bridge/webAddresses.ts'
 import {
   BriaCodedError,
   erase,
@@ -11,6 +12,7 @@ import {
   type HostedJob,
 } from '../ai/hostedModels.ts'
 import type { PictureNetworks } from '../ai/pictureNetworks.ts'
+import { findMakerServices } from '../makerServices.ts'
 import { startOwnProcess } from '../ownProcess.ts'
 import type { Sender } from '../shell/shell.ts'
 import { sendIfAlive } from './router.ts'
@@ -119,6 +121,9 @@ function toFailure(error: Error): ImageEditAnswer {
   const code = error instanceof BriaCodedError ? error.code : 'provider'
   return { ok: false, code, message: error.message || 'Generative fill failed' }
 }
+/** One that an installation runs itself is there without the internet. */
+const isServiceNear = () => isPrivateOrLoopbackHost(new URL(findMakerServices().backend).hostname)
+
 function registerBriaHandlers({ router, files }: AiHost): void {
   async function edit(
     from: Sender,
@@ -127,7 +132,8 @@ function registerBriaHandlers({ router, files }: AiHost): void {
   ): Promise<ImageEditAnswer> {
     const startedAt = Date.now()
     try {
-      if ((await from.win.run('navigator.onLine')) === false) throw new BriaCodedError('offline', offlineText)
+      if (!isServiceNear() && (await from.win.run('navigator.onLine')) === false)
+        throw new BriaCodedError('offline', offlineText)
       return { ok: true, ...(await withCancellableJob(files, from, work)), ms: Date.now() - startedAt }
     } catch (error) {
       return toFailure(error as Error)
