@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import type { Playlist } from '../../src/services/playlists/records.ts'
 import { startMakerService } from '../services/makerService.ts'
 import { colorAt, drawShape, keepPicture, savedLayers } from './driver/designing.ts'
-import { dialogsGone, emptyFolder, openNewFile, start, within, type Program } from './driver/index.ts'
+import { emptyFolder, openNewFile, start, within, type Program } from './driver/index.ts'
 
 const patience = 30
 const isGreen = ([red, green]: readonly number[]) => red! < 40 && green! > 200
@@ -60,7 +60,8 @@ it('places an icon, fills a shape with a stock photo that stays without the serv
   await within(patience, () => app.has('Presentation Name'))
   await app.type('Walk-in\n')
   await within(patience, () => app.json<Playlist>('**/Playlists/files/Sunday.hesk').items.length === 1)
-  await dialogsGone(app)
+  // As long as that question is open, the keys are for it.
+  await within(patience, async () => !(await app.has('Presentation Name')))
   await app.key('Mod+k')
   await within(patience, () => app.run<boolean>(`document.activeElement.value === 'meadow'`))
   await app.key('Escape')
