@@ -59,10 +59,10 @@ function toEnd(set: EditorSet, get: EditorGet, layerId: string, end: 'front' | '
 }
 
 /** The layers that a holder is made around, or null when they don't lie side by side. */
-function findMembers(get: EditorGet, ids: readonly string[], refusal: string): Layer[] | null {
+function findMembers(get: EditorGet, ids: readonly string[], action: string): Layer[] | null {
   const members = listOutermost(createLayerTree(get().layers), ids)
   if (members.every((layer) => (layer.parentId || null) === (members[0]!.parentId || null))) return members
-  console.warn(refusal)
+  console.warn(`${action}: all layers must have the same parent`)
   return null
 }
 
@@ -85,7 +85,7 @@ function groupLayers(set: EditorSet, get: EditorGet, ids: readonly string[]): vo
     console.warn('groupLayers: need at least 2 layers to group')
     return
   }
-  const members = findMembers(get, ids, 'groupLayers: all layers must have the same parent')
+  const members = findMembers(get, ids, 'groupLayers')
   if (!members || members.length < 2) return
   const group: Layer = {
     id: generateUuid(),
@@ -104,7 +104,7 @@ function groupLayers(set: EditorSet, get: EditorGet, ids: readonly string[]): vo
 }
 
 function wrapLayersInFrame(set: EditorSet, get: EditorGet, ids: readonly string[]): void {
-  const members = findMembers(get, ids, 'wrapLayersInFrame: all layers must have the same parent')
+  const members = findMembers(get, ids, 'wrapLayersInFrame')
   if (!members?.length) return
   const box = unionOfRects(members.map(layerBox))
   const made = createFrameLayer({ ...box, existingLayers: [] })
@@ -158,34 +158,23 @@ function ungroupLayers(set: EditorSet, get: EditorGet, groupId: string): void {
   endLayerStep(get)
 }
 
-const moveRefusals = {
-  moveLayerToGroup: {
-    isInside: 'moveLayerToGroup: cannot move a group into itself or its descendants',
-    isMoved: 'moveLayerToGroup: cannot move layers into one of the selected layers',
-  },
-  moveLayersToGroup: {
-    isInside: 'moveLayersToGroup: cannot move a group into itself or its descendants',
-    isMoved: 'moveLayersToGroup: cannot move layers into one of the selected layers',
-  },
-}
-
 function moveToGroup(
   set: EditorSet,
   get: EditorGet,
   ids: readonly string[],
   groupId: string | null,
-  action: keyof typeof moveRefusals,
+  action: string,
 ): void {
   if (!ids.length) return
   const tree = createLayerTree(get().layers)
   const holders = ids.filter((id) => ['group', 'frame'].includes(tree.byId.get(id)?.type ?? ''))
   const isInside = holders.includes(groupId ?? '') || tree.descendantsOf(holders).some((layer) => layer.id === groupId)
   if (groupId && isInside) {
-    console.warn(moveRefusals[action].isInside)
+    console.warn(`${action}: cannot move a group into itself or its descendants`)
     return
   }
   if (groupId && ids.includes(groupId)) {
-    console.warn(moveRefusals[action].isMoved)
+    console.warn(`${action}: cannot move layers into one of the selected layers`)
     return
   }
   const patch = { parentId: groupId ?? undefined } as Partial<Layer>

@@ -19,33 +19,7 @@ import { describeLosses, songOf, type SlideImportResult } from './slideImport.ts
 
 const { getState: get, setState: set } = useEditorStore
 
-const sourceTexts = {
-  ProPresenter: {
-    noSlides: 'ProPresenter file contained no slides',
-    imported: (slides: string) => `Imported ProPresenter presentation (${slides})`,
-    failed: (reason: string) => `ProPresenter import failed: ${reason}`,
-    logTag: '[ProPresenter import]',
-  },
-  PowerPoint: {
-    noSlides: 'PowerPoint file contained no slides',
-    imported: (slides: string) => `Imported PowerPoint presentation (${slides})`,
-    failed: (reason: string) => `PowerPoint import failed: ${reason}`,
-    logTag: '[PPTX import]',
-  },
-  'Google Slides': {
-    noSlides: 'Google Slides presentation contained no slides',
-    imported: (slides: string) => `Imported Google Slides presentation (${slides})`,
-    failed: (reason: string) => `Google Slides import failed: ${reason}`,
-    logTag: '[Google Slides import]',
-  },
-  ChordPro: {
-    noSlides: 'ChordPro file contained no slides',
-    imported: (slides: string) => `Imported ChordPro presentation (${slides})`,
-    failed: (reason: string) => `ChordPro import failed: ${reason}`,
-    logTag: '[ChordPro import]',
-  },
-}
-type DeckSource = keyof typeof sourceTexts
+type DeckSource = 'PowerPoint' | 'ProPresenter' | 'Google Slides' | 'ChordPro'
 
 /** Answers what could not be shown. */
 async function landInProject(result: SlideImportResult, source: DeckSource, name: string, report: ReportProgress) {
@@ -70,7 +44,7 @@ async function landInProject(result: SlideImportResult, source: DeckSource, name
     resolve,
     onProgress: (_step, share) => report('Saving assets…', 25 + 50 * share),
   })
-  if (unresolvedRefs.length) console.warn(sourceTexts[source].logTag, 'unresolved media references:', unresolvedRefs)
+  if (unresolvedRefs.length) console.warn(`[${source} import] unresolved media references:`, unresolvedRefs)
   report('Building deck…', 80)
   get().loadImportedPresentation(updatedSlides, source, { fileName: name, song: songOf(result.context) })
   report('Saving project…', 92)
@@ -90,19 +64,21 @@ export const landDeck = (
   read: (report: ReportProgress) => SlideImportResult | Promise<SlideImportResult>,
 ): Promise<void> =>
   withImportProgress(async (report) => {
-    const texts = sourceTexts[source]
     try {
       const result = await read(report)
       const { slides, warnings, losses } = result
-      if (!slides.length) return toastService.error(texts.noSlides)
+      if (!slides.length)
+        return toastService.error(
+          `${source} ${source === 'Google Slides' ? 'presentation' : 'file'} contained no slides`,
+        )
       const ofMedia = await landInProject(result, source, name.trim() || 'Imported Presentation', report)
-      if (warnings?.length) console.warn(texts.logTag, warnings)
-      const outcome = texts.imported(counted(slides.length, 'slide'))
+      if (warnings?.length) console.warn(`[${source} import]`, warnings)
+      const outcome = `Imported ${source} presentation (${counted(slides.length, 'slide')})`
       const differences = [...describeLosses(losses), ...ofMedia]
       if (!differences.length) return toastService.success(outcome)
       toastService.warning(`${outcome}. Check before presenting: ${differences.join('; ')}.`, lossesShownMs)
     } catch (error) {
       const reason = messageOf(error).replace('NOT_CONNECTED', 'Not connected to Google Drive')
-      toastService.error(texts.failed(reason))
+      toastService.error(`${source} import failed: ${reason}`)
     }
   })

@@ -36,10 +36,7 @@ interface PexelsRecord extends Size {
   alt?: string
 }
 
-const errorTexts = {
-  unsplash: { api: 'Unsplash API error:', search: 'Unsplash search error:', curated: 'Unsplash curated error:' },
-  pexels: { api: 'Pexels API error:', search: 'Pexels search error:', curated: 'Pexels curated error:' },
-}
+const names = { unsplash: 'Unsplash', pexels: 'Pexels' }
 const plainName = (text: string) => text.replace(/[^\w-]/g, '').slice(0, 60)
 
 /** Photos of two stock services, which the backend asks with its keys. A search that fails finds nothing. */
@@ -148,12 +145,12 @@ export class StockPhotoService {
     try {
       const response = await fetch(`${backendBase()}/api/stock/${provider}?${new URLSearchParams(asked)}`)
       if (response.status === 503) return (markProxyUnavailable(provider), [])
-      if (!response.ok) throw new Error(`${errorTexts[provider].api} ${response.statusText}`)
+      if (!response.ok) throw new Error(`${names[provider]} API error: ${response.statusText}`)
       return read((await response.json()) as never).filter(
         (photo) => query !== null || this.matchesOrientation(photo, orientation),
       )
     } catch (error) {
-      console.error(errorTexts[provider][query === null ? 'curated' : 'search'], error)
+      console.error(`${names[provider]} ${query === null ? 'curated' : 'search'} error:`, error)
       return []
     }
   }

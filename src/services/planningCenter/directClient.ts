@@ -16,11 +16,10 @@ import {
 } from './records.ts'
 import { eventsPerPage, parsePcoEventInstances, parsePcoLiveStatus, type Answer, type ListAnswer } from './resources.ts'
 
-/** `failure` names the answer's status where it holds "{status}". */
 async function ask(failure: string, path: string, method?: string, data?: object): Promise<Response> {
   const answer = await pcoRequest(path, method, data)
   const isGone = method === 'DELETE' && answer.status === 404
-  if (!answer.ok && !isGone) throw new PcoRequestError(failure.replace('{status}', `${answer.status}`), answer.status)
+  if (!answer.ok && !isGone) throw new PcoRequestError(`${failure} (${answer.status})`, answer.status)
   return answer
 }
 const itemPath = (serviceTypeId: string, planId: string, itemId: string) =>
@@ -32,12 +31,12 @@ const liveAction = (action: string, failure: string) => async (serviceTypeId: st
 
 async function getLiveStatus(serviceTypeId: string, planId: string) {
   const path = `${planPath(serviceTypeId, planId)}/live?include=current_item_time,items`
-  return parsePcoLiveStatus((await (await ask('Failed to fetch PCO Live status ({status})', path)).json()) as Answer)
+  return parsePcoLiveStatus((await (await ask('Failed to fetch PCO Live status', path)).json()) as Answer)
 }
 
 async function createPlanItem(serviceTypeId: string, planId: string, item: NewPlanItem) {
   const { title, itemType, sequence, songId, lengthSec, description } = item
-  const answer = await ask('Failed to add plan item ({status})', `${planPath(serviceTypeId, planId)}/items`, 'POST', {
+  const answer = await ask('Failed to add plan item', `${planPath(serviceTypeId, planId)}/items`, 'POST', {
     type: 'Item',
     attributes: {
       title,
@@ -54,12 +53,12 @@ async function createPlanItem(serviceTypeId: string, planId: string, item: NewPl
 async function updatePlanItem(serviceTypeId: string, planId: string, id: string, patch: PlanItemPatch) {
   const attributes = { title: patch.title, length: patch.lengthSec, description: patch.description }
   const path = itemPath(serviceTypeId, planId, id)
-  await ask('Failed to update plan item ({status})', path, 'PATCH', { type: 'Item', id, attributes })
+  await ask('Failed to update plan item', path, 'PATCH', { type: 'Item', id, attributes })
 }
 
 async function reorderPlanItems(serviceTypeId: string, planId: string, sequence: string[]) {
   const path = `${planPath(serviceTypeId, planId)}/item_reorder`
-  await ask('Failed to reorder plan items ({status})', path, 'POST', { type: 'ItemReorder', attributes: { sequence } })
+  await ask('Failed to reorder plan items', path, 'POST', { type: 'ItemReorder', attributes: { sequence } })
 }
 
 async function getUpcomingCalendarEventsDirectly(options?: { perPage?: number }) {
@@ -78,14 +77,14 @@ export function createDirectClient(findListed: (planId: string) => PlanSummary |
     getPlans: getPlansDirectly,
     getPlanDetails: (planId, serviceTypeId) => getPlanDetailsDirectly(planId, serviceTypeId, findListed(planId)),
     getLiveStatus,
-    toggleLiveControl: liveAction('toggle_control', 'Failed to toggle PCO Live control ({status})'),
-    goToNextLiveItem: liveAction('go_to_next_item', 'Failed to advance PCO Live ({status})'),
-    goToPreviousLiveItem: liveAction('go_to_previous_item', 'Failed to reverse PCO Live ({status})'),
+    toggleLiveControl: liveAction('toggle_control', 'Failed to toggle PCO Live control'),
+    goToNextLiveItem: liveAction('go_to_next_item', 'Failed to advance PCO Live'),
+    goToPreviousLiveItem: liveAction('go_to_previous_item', 'Failed to reverse PCO Live'),
     createPlanItem,
     updatePlanItem,
     reorderPlanItems,
     deletePlanItem: async (...ids) => {
-      await ask('Failed to delete plan item ({status})', itemPath(...ids), 'DELETE')
+      await ask('Failed to delete plan item', itemPath(...ids), 'DELETE')
     },
     ...createSongSearch(),
     getSongDetails: getSongDetailsDirectly,

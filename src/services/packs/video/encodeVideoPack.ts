@@ -118,25 +118,19 @@ function transcodeClip(
   })
 }
 
-const renditionTexts = {
-  HD: { already: 'HD already encoded:', copying: 'Copying HD:', transcoding: 'Transcoding HD:' },
-  '4K': { already: '4K already encoded:', copying: 'Copying 4K:', transcoding: 'Transcoding 4K:' },
-}
-
 async function makeRendition(job: EncodeJob, clip: VideoEntry, target: 'HD' | '4K', percent: number): Promise<void> {
   const { sourcePath: inputPath, filename } = clip
   const outputPath = `${job.outputDir}/${clipOutputs(job.packName, clip.index)[target === 'HD' ? 'hd' : 'fourK']}`
-  const texts = renditionTexts[target]
-  const report = (step: string) => job.onProgress(`${step} ${filename}`, percent)
+  const report = (step: string) => job.onProgress(`${step}: ${filename}`, percent)
   job.signal?.throwIfAborted()
-  if (await hasValidOutput(outputPath)) return report(texts.already)
+  if (await hasValidOutput(outputPath)) return report(`${target} already encoded`)
   if (!inputPath)
     throw new Error(`"${filename}" was not finished last time. Remove it from the list and choose its file again.`)
   if (clip.variant === target && !clip.needsTranscode) {
-    report(texts.copying)
+    report(`Copying ${target}`)
     return requireDesktopFs().copyFile(inputPath, outputPath)
   }
-  report(clip.variant === target ? texts.transcoding : 'Downscaling to HD:')
+  report(clip.variant === target ? `Transcoding ${target}` : 'Downscaling to HD')
   await transcodeClip(job, clip, target, outputPath)
 }
 
