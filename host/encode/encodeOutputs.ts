@@ -66,7 +66,6 @@ export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
     })
     return { ...answer, startedAtMs: Date.now() }
   }
-  const stopEncodeDestination = (_from: unknown, id: string) => sinks.stop(id)
   async function finalizeEncoders(): Promise<void> {
     await Promise.allSettled(Array.from(encodeOutputs.keys(), (id) => sinks.stop(id)))
     await Promise.all(finishing)
@@ -91,7 +90,7 @@ export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
       return { kind: 'rtmp', url: checkedIngest(opts.url), streamKey }
     }),
   )
-  for (const stop of [api.stopRecord, api.stopRtmp]) router.handle(stop, stopEncodeDestination)
+  for (const stop of [api.stopRecord, api.stopRtmp]) router.handle(stop, (_from, id) => sinks.stop(id))
   router.handle(api.listEncoders, () => probeFfmpegEncoders(ffmpegProgram()))
   router.handle(desktopApi.streamKeys.set, async (_from, ref, key) => {
     await files.sealer.ready()
