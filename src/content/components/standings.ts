@@ -27,7 +27,7 @@ const titleOf = (final: boolean) => (final ? 'Final Results' : 'Standings')
 
 function buildStandingsTitle(box: Rect, final: boolean, { accentTitle: paint }: StandingsPalette): Layer {
   const look = { fontSize: 0.42 * box.height, fontWeight: 800, align: 'center', paint }
-  const content = final ? '👑 Final Results' : titleOf(final)
+  const content = `${final ? '👑 ' : ''}${titleOf(final)}`
   return { ...wordsPart({ name: 'Title', ...box, content, ...look }), intent: 'headline' }
 }
 

@@ -97,11 +97,10 @@ export const hasAnything = (state: EditorState): boolean =>
   hasOverlays(state) || hasSlide(state) || hasBackground(state)
 
 const clearButtonSpecs = [
-  { label: 'All', name: 'Clear all', tip: 'Clear all (F1)', keys: 'F1', Icon: Block, isOn: hasAnything, kind: 'all' },
+  { label: 'All', name: 'Clear all', keys: 'F1', Icon: Block, isOn: hasAnything, kind: 'all' },
   {
     label: 'Ovr',
     name: 'Clear overlays',
-    tip: 'Clear overlays (F4)',
     keys: 'F4',
     Icon: LayersOutlined,
     isOn: hasOverlays,
@@ -110,7 +109,6 @@ const clearButtonSpecs = [
   {
     label: 'Slide',
     name: 'Clear slide',
-    tip: 'Clear slide (F2)',
     keys: 'F2',
     Icon: SubjectOutlined,
     isOn: hasSlide,
@@ -119,7 +117,6 @@ const clearButtonSpecs = [
   {
     label: 'BG',
     name: 'Clear background',
-    tip: 'Clear background (F3)',
     keys: 'F3',
     Icon: WallpaperOutlined,
     isOn: hasBackground,
@@ -128,7 +125,6 @@ const clearButtonSpecs = [
   {
     label: 'Aud',
     name: 'Clear audio',
-    tip: 'Clear audio',
     keys: undefined,
     Icon: VolumeOffOutlined,
     isOn: () => false,
@@ -145,11 +141,11 @@ const clearLook = {
   [inLowWindow]: { height: 36, lineHeight: 1.1 },
 } as const
 /** Never disabled: after a restart the screens may show what the console doesn't know of. */
-function ClearButton({ label, name, tip, keys, Icon, isOn, kind }: (typeof clearButtonSpecs)[number]) {
+function ClearButton({ label, name, keys, Icon, isOn, kind }: (typeof clearButtonSpecs)[number]) {
   const isShowing = useEditorStore(isOn)
   const tint = isShowing ? { bgcolor: `${error}38`, borderColor: error } : { color: textSecondary }
   return (
-    <Tooltip title={tip} describeChild disableInteractive enterDelay={500}>
+    <Tooltip title={keys ? `${name} (${keys})` : name} describeChild disableInteractive enterDelay={500}>
       <ButtonBase
         aria-label={name}
         aria-keyshortcuts={keys}
