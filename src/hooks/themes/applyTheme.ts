@@ -1,3 +1,4 @@
+import { counted } from '../../services/app/amountTexts.ts'
 import { decideProjectionAction } from '../../content/projection/projectionAction.ts'
 import { projectedKeysOf, projectorOwnsSlide } from '../../content/projection/streams.ts'
 import { keepLinesWhole } from '../../content/songs/wholeLines.ts'
@@ -226,7 +227,6 @@ export async function applyActiveThemeToAllSlides(
   await applyTemplates(set, get, theme, templates, options)
 }
 
-const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 function askToApply(slides: readonly StoreSlide[], { themeName, counts }: ThemeApplyPlan): Promise<boolean> {
   const formats = new Set(slides.map((slide) => slide.primaryFormatId || 'default'))
   const changed = counted(counts.reproject + counts.restyle, 'slide')
