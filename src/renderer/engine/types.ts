@@ -199,4 +199,6 @@ export interface OverlayOptions {
 export interface MixWeights {
   incoming: number
   outgoing: number
+  /** How far black covers both. */
+  black?: number
 }
