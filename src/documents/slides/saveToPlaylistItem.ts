@@ -34,9 +34,7 @@ async function addRow(documentId: string, playlistId: string, ref: HeskRef): Pro
 const askToReplace = (title: string | undefined) =>
   confirmService.confirm({
     title: 'This playlist item already has a presentation',
-    body: title
-      ? `Replace "${title}" with this one, or insert this as a new item right after it?`
-      : 'Replace it with this one, or insert this as a new item right after it?',
+    body: `Replace ${title ? `"${title}"` : 'it'} with this one, or insert this as a new item right after it?`,
     confirmLabel: 'Replace',
     cancelLabel: 'Insert after',
   })

@@ -16,7 +16,8 @@ export function AutoGenerateMissingSongsDialog({ prompt }: { prompt: AutoGenProm
   return (
     <QuestionDialog title="Auto-generate missing songs?" confirm={confirm} onCancel={() => answer(false)}>
       <Typography>
-        {`${counted(titles.length, 'song')} from this Planning Center plan ${isOne ? 'is' : 'are'} not in your library yet. Auto-generate ${isOne ? 'it' : 'them'} from PCO chord charts using the chosen theme?`}
+        {counted(titles.length, 'song')} from this Planning Center plan {isOne ? 'is' : 'are'} not in your library yet.
+        Auto-generate {isOne ? 'it' : 'them'} from PCO chord charts using the chosen theme?
       </Typography>
       <Box component="ul" sx={{ maxHeight: 200, overflowY: 'auto', m: 0, pl: 2.5, fontWeight: 600 }}>
         {titles.map((title, index) => (

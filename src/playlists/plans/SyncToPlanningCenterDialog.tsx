@@ -63,11 +63,8 @@ const Changes = ({ diff }: { diff: PlanSyncDiff }) => (
 
 function tellOutcome({ errors, removedIds }: PlanSyncOutcome): void {
   if (errors.length) return toastService.error(`Synced with ${errors.length} problem(s): ${errors[0]}`)
-  toastService.success(
-    removedIds.length
-      ? `Synced to Planning Center. Removed ${counted(removedIds.length, 'item')}.`
-      : 'Synced to Planning Center.',
-  )
+  const removed = removedIds.length ? ` Removed ${counted(removedIds.length, 'item')}.` : ''
+  toastService.success(`Synced to Planning Center.${removed}`)
 }
 
 export function SyncToPlanningCenterDialog({ playlist, link, onClose }: LinkedDialogProps) {

@@ -135,9 +135,6 @@ function applyBrandKitToStyle(style: ThemeStyle, values: ResolverContext): Theme
   }
 }
 
-/** The program's own look. */
-const programDefaultStyle = (values: ResolverContext = {}): ThemeStyle => applyBrandKitToStyle(stageStyle, values)
-
 const maxFailSafeSets = 8
 const failSafeSets = new Map<string, Templates>()
 export async function fromFailSafe(
@@ -146,7 +143,7 @@ export async function fromFailSafe(
   source: VariantEntry,
 ): Promise<VariantResolution | null> {
   if (hasNothingToBroadcast(format, source)) return null
-  const style = programDefaultStyle(request.values)
+  const style = applyBrandKitToStyle(stageStyle, request.values ?? {})
   const key = JSON.stringify([format, style])
   if (!failSafeSets.has(key) && failSafeSets.size >= maxFailSafeSets) failSafeSets.clear()
   if (!failSafeSets.has(key)) failSafeSets.set(key, buildFailSafeTemplates([format], style))

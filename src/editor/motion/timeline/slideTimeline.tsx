@@ -118,7 +118,7 @@ export function useTimelineDock(box: EditedBox | undefined) {
     if (id === box?.layerId && changes.textBuild) box.setBuild(toEditedBuild(changes.textBuild)!)
     else setPending((held) => ({ ...held, [id]: { ...held[id], ...changes } }))
   }
-  const title = band === 'overlay' ? 'Mini timeline · this overlay' : 'Mini timeline · this slide'
+  const title = `Mini timeline · this ${band}`
   return {
     node: box && inputs.length > 0 && (
       <Box
