@@ -7,12 +7,7 @@ import { getProgramDefaultTemplates } from '../../layers/templates/builtInThemes
 import { nearestTemplateVariant, templateLayersAtSize } from '../../layers/templates/lendTemplate.ts'
 import { applyableTemplateSlides } from '../../layers/templates/themeApplyPlan.ts'
 import { findRoleTemplate } from '../../services/content/templateChoice.ts'
-import {
-  collectPourFontFaces,
-  createTextMeasurer,
-  ensurePourFontsReady,
-  readyFaces,
-} from '../../services/content/textEngine.ts'
+import { collectPourFontFaces, createTextMeasurer, readyFaces } from '../../services/content/textEngine.ts'
 import { getCanvasFormat } from '../../model/canvasFormats.ts'
 import { canvasContentText, fingerprintOf, layersContentText } from '../../model/contentFingerprints.ts'
 import { randomBase36 } from '../../model/ids.ts'
