@@ -23,5 +23,6 @@ export function endProcess(exitCode?: number): never {
   } catch {
     // Without memory for another process the exit has to do alone.
   }
-  process.exit(exitCode)
+  // Given nothing, Node would forget a failure that was noted before.
+  process.exit(exitCode ?? process.exitCode)
 }

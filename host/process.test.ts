@@ -25,6 +25,13 @@ it.skipIf(process.platform === 'win32').each([
   await folders.end()
 })
 
+it('ends with the failure that was noted before', { timeout: 20_000 }, async () => {
+  const child = run(`${importing('endProcess', 'endProcess.ts')}
+    process.exitCode = 1
+    endProcess()`)
+  expect(await once(child, 'exit')).toEqual([1, null])
+})
+
 it('goes on when nobody reads its log any more', { timeout: 20_000 }, async () => {
   const folders = startInTestFolder()
   const script = `${importing('enterLoadPhase', 'loadPhase.ts')}
