@@ -1,5 +1,5 @@
 import type { Size } from '../layers/mask.ts'
-import { findCanvasFormat, type CanvasFormat } from './canvasFormats.ts'
+import { type CanvasFormat, getCanvasFormat } from './canvasFormats.ts'
 import { withPresentationFormats } from './formatLists.ts'
 import { formatForCanvasSize } from './formatOfSize.ts'
 import { generateUuid } from './ids.ts'
@@ -72,7 +72,7 @@ export function buildFileManifest(parts: FileParts): HeskFile {
 }
 
 export function buildPresentationManifest(parts: PresentationParts): HeskFile {
-  const availableFormats = parts.formats.flatMap((id) => findCanvasFormat(id) ?? [])
+  const availableFormats = parts.formats.flatMap((id) => getCanvasFormat(id) ?? [])
   return {
     ...headOf(parts, 'presentation'),
     slides: toStoredSlides(parts.slides, parts),

@@ -41,13 +41,7 @@ const Warning = ({ children }: { children: string }) => (
 function PlanSummary({ plan, isTimeline }: { plan: QuickExportPlan; isTimeline: boolean }) {
   const { blocks, durationSec, width, height, fps, warnings } = plan
   if (!blocks.length)
-    return (
-      <Typography>
-        {isTimeline
-          ? 'Nothing to export — this timeline has no slides yet.'
-          : 'Nothing to export — this file has no slides yet.'}
-      </Typography>
-    )
+    return <Typography>{`Nothing to export — this ${isTimeline ? 'timeline' : 'file'} has no slides yet.`}</Typography>
   const count = counted(blocks.length, isTimeline ? 'block' : 'slide')
   const more = warnings.length - shownWarnings
   return (

@@ -1,7 +1,7 @@
 import { timelineKinds } from '../../model/fileBuilders.ts'
 import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
 import type { HeskSlide, PresentationTimeline, StoreFile, StoreSlide, StoreVariant } from '../../model/records.ts'
-import { variantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import { findVariantKey, placeKey } from '../../model/variantPlaces.ts'
 import type { ResolvedTransition } from '../../motion/resolved.ts'
 import { resolveSlideTransition, type TransitionRecord } from '../../motion/resolveTransition.ts'
@@ -48,7 +48,7 @@ function shownVariant(state: EditorState, slide: StoreSlide): StoreVariant {
   const shown = key ?? pickVariantEntry(slide, state.activeFormatId)![0]
   return {
     ...slide.variants[shown]!,
-    layers: key && slide.id === state.activeSlideId ? state.layers : variantLayers(slide, shown),
+    layers: key && slide.id === state.activeSlideId ? state.layers : getVariantLayers(slide, shown),
   }
 }
 

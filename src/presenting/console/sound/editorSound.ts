@@ -15,6 +15,8 @@ import { listAudioSources, passingSound } from './audioSources.ts'
 const flowingMs = 3000
 /** The host reports ten times a second, and not at all without a wire. */
 const staleMs = 1000
+/** Without the host's word on muted channels, the outputs get their sound after so long, with none muted. */
+const mutesWaitMs = 1000
 
 type OutputsApi = NonNullable<typeof globalThis.desktopAPI>['orvanePopout']
 
@@ -60,8 +62,10 @@ async function takeUpMutes(outputs: OutputsApi): Promise<void> {
 export async function startEditorSound({ drivesOutputs }: { drivesOutputs: boolean }): Promise<void> {
   if (!audioEngine.available) return
   const outputs = drivesOutputs ? globalThis.desktopAPI?.orvanePopout : undefined
-  if (outputs)
-    await takeUpMutes(outputs).catch((error: unknown) => console.error('[audio] No muted channels were found:', error))
+  const takingUpMutes =
+    outputs &&
+    takeUpMutes(outputs).catch((error: unknown) => console.error('[audio] No muted channels were found:', error))
+  if (takingUpMutes) await Promise.race([takingUpMutes, new Promise((resolve) => setTimeout(resolve, mutesWaitMs))])
   let digest = ''
   const follow = () => {
     const routing = readRouting()
@@ -78,6 +82,7 @@ export async function startEditorSound({ drivesOutputs }: { drivesOutputs: boole
   passingSound.subscribe(follow)
   tellRouting = follow
   follow()
+  void takingUpMutes?.then(follow)
 
   outputs?.onAudioWireStats((stats) => {
     wires = { at: Date.now(), stats }
