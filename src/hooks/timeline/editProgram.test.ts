@@ -16,25 +16,28 @@ afterEach(() => {
 
 const starts = () => buildEditorTimelineProgram(getState()).blocks.map(({ startMs }) => startMs)
 
-it.each([true, false])('cuts a file of the kind "video" and keeps all that it held (collaboration: %s)', async (isLive) => {
-  switchLiveCollab(isLive)
-  const kept = {
-    type: 'video' as const,
-    arrangements: [{ id: 'short', name: 'Short', slideIds: ['a1'] }] as never,
-    presentationSettings: { defaultTransition: { type: 'dissolve', durationMs: 700 } },
-    script: { lines: ['Welcome'] },
-  }
-  const disk = new TroubledBackend()
-  await openProject(disk, [storedFile('a', { a1: 'one', a2: 'two' }, kept)])
-  await getState().setActiveFile('a')
-  const before = starts()
-  tlBlade(1000)
-  const cut = [0, 1000, ...before.slice(1)]
-  expect(starts()).toEqual(cut)
-  await getState().flushAutoSaveNow()
+it.each([true, false])(
+  'cuts a file of the kind "video" and keeps all that it held (collaboration: %s)',
+  async (isLive) => {
+    switchLiveCollab(isLive)
+    const kept = {
+      type: 'video' as const,
+      arrangements: [{ id: 'short', name: 'Short', slideIds: ['a1'] }] as never,
+      presentationSettings: { defaultTransition: { type: 'dissolve', durationMs: 700 } },
+      script: { lines: ['Welcome'] },
+    }
+    const disk = new TroubledBackend()
+    await openProject(disk, [storedFile('a', { a1: 'one', a2: 'two' }, kept)])
+    await getState().setActiveFile('a')
+    const before = starts()
+    tlBlade(1000)
+    const cut = [0, 1000, ...before.slice(1)]
+    expect(starts()).toEqual(cut)
+    await getState().flushAutoSaveNow()
 
-  await openProject(disk)
-  await getState().setActiveFile('a')
-  expect(starts()).toEqual(cut)
-  expect(await fileOnDisk(disk, 'a')).toMatchObject(kept)
-})
+    await openProject(disk)
+    await getState().setActiveFile('a')
+    expect(starts()).toEqual(cut)
+    expect(await fileOnDisk(disk, 'a')).toMatchObject(kept)
+  },
+)
