@@ -1,10 +1,11 @@
 import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
 import { useEffect, type KeyboardEvent } from 'react'
+import { counted } from '../../services/app/amountTexts.ts'
 import { dayKeyOf } from '../../services/calendar/dates.ts'
 import type { CalendarEvent } from '../../services/calendar/events.ts'
 import { weekdayNames } from '../../services/calendar/recurrenceForm.ts'
-import { Badge, counted } from '../parts.tsx'
+import { Badge } from '../parts.tsx'
 import { alone } from '../rows/cells.tsx'
 import { EventMark } from './EventMark.tsx'
 
