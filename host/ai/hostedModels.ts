@@ -125,14 +125,11 @@ async function runDirectJob(model: string, key: string, body: object, job: Hoste
   return falPollAndFetchDirect(await falSubmitDirect())
 }
 
-async function download(url: string, failure: Failure, signal: AbortSignal): Promise<Uint8Array> {
+async function download(url: string, what: string, signal: AbortSignal): Promise<Uint8Array> {
   const response = await reach(url, { signal })
-  if (!response.ok) throw new Error(failure(response.status))
+  if (!response.ok) throw new Error(`Failed to download ${what}: ${response.status}`)
   return new Uint8Array(await response.arrayBuffer())
 }
-
-const downloadResult = (url: string, signal: AbortSignal): Promise<Uint8Array> =>
-  download(url, (status) => `Failed to download result: ${status}`, signal)
 
 async function computeOpaqueCoverage(png: Uint8Array): Promise<number> {
   const alpha = await sharp(png).ensureAlpha().extractChannel(3).raw().toBuffer()
@@ -177,8 +174,7 @@ export async function runSeparateLayersJob(png: Uint8Array, count: number, job: 
   const layers = parseFalResponse(result)
   job.onPhase?.('downloading')
   const images: Uint8Array[] = []
-  for (const { url = '' } of layers)
-    images.push(await download(url, (status) => `Failed to download layer: ${status}`, job.signal))
+  for (const { url = '' } of layers) images.push(await download(url, 'layer', job.signal))
   return {
     images,
     meta: { names: nameLayers(await Promise.all(images.map(computeOpaqueCoverage))), numLayers: images.length },
@@ -203,7 +199,7 @@ async function runBriaJob(
     : runProxyJob(proxyPath, proxied, job, pace))
   if (!image?.url) throw new Error('The AI service returned no image')
   return {
-    imagePng: await downloadResult(image.url, job.signal),
+    imagePng: await download(image.url, 'result', job.signal),
     width: image.width ?? 0,
     height: image.height ?? 0,
   }

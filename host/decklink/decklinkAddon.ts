@@ -49,7 +49,7 @@ export interface DecklinkBridge {
 async function findBridge(launch: Pick<Launch, 'isTest'>): Promise<DecklinkBridge> {
   if (usesMemoryDevices(launch)) return new (await import('./memoryCard.ts')).MemoryCard()
   try {
-    return loadNativeModule<DecklinkBridge>('Failed to load native DeckLink addon', 'native/decklink', 'decklink')
+    return loadNativeModule<DecklinkBridge>('DeckLink', 'native/decklink', 'decklink')
   } catch (error) {
     const overFfmpeg = await (await import('./ffmpegCard.ts')).findFfmpegCard()
     if (overFfmpeg) return overFfmpeg

@@ -1,9 +1,7 @@
 import type { FileServices } from '../fileServices.ts'
 
 const SECRETS_FIELD = 'stream_keys'
-/** A sentence that speaks of a Mac, as it reads on the machine that the program runs on. */
-export const forThisComputer = (sentence: string): string =>
-  process.platform === 'darwin' ? sentence : sentence.replace('Mac', 'computer')
+export const kindOfComputer = process.platform === 'darwin' ? 'Mac' : 'computer'
 
 /** Pages store keys and ask whether there is one. Only the host reads them. */
 export function createStreamKeyStore({ secrets, sealer }: Pick<FileServices, 'secrets' | 'sealer'>) {
@@ -18,8 +16,8 @@ export function createStreamKeyStore({ secrets, sealer }: Pick<FileServices, 'se
   return {
     set(ref: string, key: string): { ok: boolean; message: string } {
       if (!sealer.available()) {
-        const message = 'This Mac has no secure keychain available, so the stream key can’t be stored.'
-        return { ok: false, message: forThisComputer(message) }
+        const message = `This ${kindOfComputer} has no secure keychain available, so the stream key can’t be stored.`
+        return { ok: false, message }
       }
       secrets.change(SECRETS_FIELD, { ...readTable(), [ref]: sealer.seal(key) })
       return { ok: true, message: '' }

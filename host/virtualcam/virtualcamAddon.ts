@@ -40,11 +40,7 @@ async function findBridge(launch: Pick<Launch, 'isTest'>): Promise<VirtualcamBri
   if (usesMemoryDevices(launch)) return new (await import('./memoryCamera.ts')).MemoryCamera()
   if (process.platform === 'linux') return new (await import('./loopbackCamera.ts')).LoopbackCamera()
   if (process.platform !== 'darwin') throw new Error('The virtual camera is macOS only')
-  return loadNativeModule<VirtualcamBridge>(
-    'Failed to load native virtual-camera addon',
-    'native/virtualcam/addon',
-    'virtualcam',
-  )
+  return loadNativeModule<VirtualcamBridge>('virtual-camera', 'native/virtualcam/addon', 'virtualcam')
 }
 
 export function createVirtualcamLoader(launch: Pick<Launch, 'isTest'>) {

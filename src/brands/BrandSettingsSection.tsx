@@ -141,9 +141,8 @@ export function BrandSettingsSection() {
         Brand
       </Typography>
       <Typography color="textSecondary">
-        {
-          'Mark this project as a brand so other projects can subscribe to its swatches and assets. Publish a new version when your brand assets change.'
-        }
+        Mark this project as a brand so other projects can subscribe to its swatches and assets. Publish a new version
+        when your brand assets change.
       </Typography>
       <Button variant="outlined" sx={{ justifySelf: 'start' }} onClick={openBrandKit}>
         {brandMeta?.kit ? 'Edit brand kit' : 'Set up your brand kit'}

@@ -25,8 +25,6 @@ const withTheme = (act: (theme: Theme) => unknown) => (themeId: string) => {
   const theme = get().getThemeById(themeId)
   if (theme) void act(theme)
 }
-const withKeysOfThisSystem = (text: string) =>
-  navigator.platform.startsWith('Mac') ? text : text.replace('Cmd-', 'Ctrl-')
 const browseLook = {
   minHeight: 96,
   color: 'text.secondary',
@@ -125,11 +123,7 @@ export default function GlobalThemePopover({ anchor, close }: { anchor: HTMLElem
           </Button>
           <Typography variant="caption" component="p" color="textSecondary" sx={{ mt: 0.5 }}>
             {reason ??
-              withKeysOfThisSystem(
-                target
-                  ? 'Re-styles every slide in this presentation. Cmd-Z undoes it.'
-                  : 'Re-styles every slide in the open design. Cmd-Z undoes it.',
-              )}
+              `Re-styles every slide in ${target ? 'this presentation' : 'the open design'}. ${navigator.platform.startsWith('Mac') ? 'Cmd' : 'Ctrl'}-Z undoes it.`}
           </Typography>
         </Box>
         <Button variant="outlined" onClick={closing(() => openThemeDialog({ kind: 'style' }))}>

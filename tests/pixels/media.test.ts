@@ -14,11 +14,11 @@ import { near, readPicture, renderPng, testEngine } from './picture.ts'
 const box = { width: 100, height: 100 }
 const [red, green, blue] = ['#ff0000', '#00ff00', '#0000ff']
 
-async function pictureBlob(width: number, height: number, type = 'image/png'): Promise<Blob> {
+async function pictureBlob(width: number, height: number, type = 'image/png', right = blue): Promise<Blob> {
   const pen = new OffscreenCanvas(width, height).getContext('2d')!
   pen.fillStyle = red!
   pen.fillRect(0, 0, width, height)
-  pen.fillStyle = blue!
+  pen.fillStyle = right!
   pen.fillRect(width / 2, 0, width / 2, height)
   return pen.canvas.convertToBlob({ type, quality: 1 })
 }
@@ -100,24 +100,32 @@ test('a layer whose new picture can not be loaded stops showing the old one', as
   expect(await at()).toEqual([0, 0, 0, 255])
 })
 
+/** A picture as people place them: a box whose paint it is. */
+const placedPicture = (src: string): Layer => ({
+  ...createShapeLayer(0, 0, 'rect', []),
+  ...box,
+  id: 'photo',
+  shape: { type: 'rect', fills: [{ ...createFill('image'), id: 'paint', image: { src } }] },
+})
+const importedPicture = (src: string): Layer => imageLayer({ src }, { id: 'photo' })
+
 test.each([
-  ['comes late', true, [255, 0, 0, 255]],
-  ['fails late', false, [0, 255, 0, 255]],
-])('the old picture stays while the new one loads, until that %s', async (_, comes, after) => {
+  ['an imported picture', 'comes late', importedPicture, true, [255, 0, 0, 255]],
+  ['an imported picture', 'fails late', importedPicture, false, [0, 255, 0, 255]],
+  ['a placed picture', 'comes late', placedPicture, true, [255, 0, 0, 255]],
+  ['a placed picture', 'fails late', placedPicture, false, [0, 255, 0, 255]],
+])('%s stays while the new one loads, until that %s', async (kind, _, layerOf, comes, after) => {
   const engine = await testEngine()
   const at = async () => (await readPicture(await engine.exportToBlob())).at(80, 50)
-  const layer = imageLayer({ src: await png(100, 100) })
-  await engine.render([layer])
+  await engine.render([layerOf(await png(100, 100))])
   expect(await at()).toEqual([0, 0, 255, 255])
-  // Moved by half its width, the new one is red where the old one was blue.
-  const blob = await pictureBlob(100, 100)
+  const blob = await pictureBlob(100, 100, 'image/png', red)
   let end = () => {}
   const answer = new Promise<Response>((resolve) => {
     end = () => resolve(comes ? new Response(blob) : new Response(null, { status: 404 }))
   })
   vi.spyOn(globalThis, 'fetch').mockReturnValue(answer)
-  const image = { src: `data:image/png;base64,${comes ? 'AAAA' : 'AAAB'}`, panX: 50 } as unknown as ImageRecord
-  const changed = [{ ...layer, image }]
+  const changed = [layerOf(`data:image/png;base64,${btoa(`${kind} ${comes}`)}`)]
   await engine.render(changed)
   expect(await at()).toEqual([0, 0, 255, 255])
   // Whatever else changes on the slide meanwhile.

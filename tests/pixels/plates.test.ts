@@ -83,6 +83,23 @@ it.each(['webgpu', 'webgl'] as const)('cuts the next slide between frames, on %s
   expect(styledUnitStats.bakes.at(-1)!.cacheHit).toBe(true)
 })
 
+it('stops cutting the text of a slide that was passed by, and cuts it when that slide is next again', async () => {
+  await start('webgl')
+  engine.setTextBuildRequest({ granularity: 'char' })
+  const cut = () =>
+    styledUnitStats.bakes.map(({ layer }) => layer).filter((name) => ['passed', 'wanted'].includes(name))
+  const prepare = (name: string) => engine.prewarmScene(name, [words(name, `${name} by`)], options)
+  await engine.render([], options)
+  await prepare('passed')
+  engine.discardStagedScene()
+  await engine.render([words('another')], options)
+  await prepare('wanted')
+  await vi.waitFor(() => expect(cut()).toContain('wanted'), 10_000)
+  expect(cut()).toEqual(['wanted'])
+  await prepare('passed')
+  await vi.waitFor(() => expect(cut()).toEqual(['wanted', 'passed']), 10_000)
+})
+
 it('cuts the text of an export once for all of its frames', async () => {
   await start('webgl')
   const textBuild = resolveTextBuild({

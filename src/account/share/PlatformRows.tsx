@@ -31,11 +31,6 @@ export interface ShareActions {
   run: (action: () => Promise<ShareResult | null>, failure: string) => void
 }
 const labels: Record<Platform, string> = { instagram: 'Instagram', facebook: 'Facebook', slack: 'Slack' }
-const postTexts: Record<Platform, { done: string; failed: string }> = {
-  instagram: { done: 'Successfully posted to Instagram!', failed: 'Failed to post to Instagram' },
-  facebook: { done: 'Successfully posted to Facebook!', failed: 'Failed to post to Facebook' },
-  slack: { done: 'Successfully posted to Slack!', failed: 'Failed to post to Slack' },
-}
 
 async function connect(platform: Platform): Promise<ShareResult | null> {
   if (hasHost() && !getBearerToken()) throw new Error(`Sign in to Vantry to connect ${labels[platform]}.`)
@@ -58,7 +53,7 @@ function ConnectedActions({ platform, connection: { channels = [] }, picture, ca
       caption,
       channel,
     })
-    return { severity: 'success', message: postTexts[platform].done, postUrl }
+    return { severity: 'success', message: `Successfully posted to ${label}!`, postUrl }
   }
   const disconnect = async () => {
     const isDone = await disconnectPlatform(platform)
@@ -92,7 +87,7 @@ function ConnectedActions({ platform, connection: { channels = [] }, picture, ca
         variant="contained"
         aria-label={`Post to ${label}`}
         disabled={!picture}
-        onClick={() => run(post, postTexts[platform].failed)}
+        onClick={() => run(post, `Failed to post to ${label}`)}
       >
         Post
       </Button>

@@ -31,7 +31,7 @@ function Filed({ result, onClose }: { result: FilingResult; onClose: () => void 
     <>
       <DialogContent>
         <Typography>
-          {'Thank you. Your report was sent'}
+          Thank you. Your report was sent
           {issueUrl && (
             <>
               {' as '}

@@ -26,7 +26,7 @@ export function LicensesPanel() {
   return (
     <>
       <Intro>
-        {"Your church's licence numbers. We print them where the licence requires it — we never check or enforce them."}
+        Your church's licence numbers. We print them where the licence requires it — we never check or enforce them.
       </Intro>
       <Typography variant="subtitle1" component="h4" sx={{ mb: 1 }}>
         CCLI Copyright Licence

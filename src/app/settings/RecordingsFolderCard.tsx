@@ -46,9 +46,8 @@ export function RecordingsFolderCard() {
         title="Save recordings to"
         text={
           <>
-            {
-              'Where the session recorder saves its zip when you stop recording. Point it at a folder that syncs on its own (Dropbox, iCloud) and the recording shows up on another machine without you moving it.'
-            }
+            Where the session recorder saves its zip when you stop recording. Point it at a folder that syncs on its own
+            (Dropbox, iCloud) and the recording shows up on another machine without you moving it.
             <div>
               <b>{folder ?? downloads}</b>
             </div>

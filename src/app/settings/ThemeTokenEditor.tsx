@@ -111,9 +111,8 @@ export function ThemeTokenEditor() {
   return (
     <>
       <Intro>
-        {
-          'Edit tokens below to see changes live. Use Export to copy values to clipboard, or Save to persist across page reloads.'
-        }
+        Edit tokens below to see changes live. Use Export to copy values to clipboard, or Save to persist across page
+        reloads.
       </Intro>
       {colorGroups.map(({ label, tokens }) => (
         <Group key={label} label={label}>

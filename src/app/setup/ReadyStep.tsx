@@ -22,9 +22,8 @@ function RestartBox() {
   return (
     <Alert severity="warning" sx={{ mt: 2 }}>
       <AlertTitle>Restart to finish enabling Screen Recording</AlertTitle>
-      {
-        'Until you restart, recording your screen from the Help menu will fail with a stale-permission message — it needs a fresh launch to pick up the grant.'
-      }
+      Until you restart, recording your screen from the Help menu will fail with a stale-permission message — it needs a
+      fresh launch to pick up the grant.
       <Button
         variant="outlined"
         color="inherit"

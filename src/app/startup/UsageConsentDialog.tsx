@@ -8,9 +8,6 @@ import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 
 const policyAddress = (import.meta.env?.VITE_PRIVACY_ADDRESS as string | undefined) ?? 'https://vantry.example/privacy'
 
-const explanation =
-  'Hesk Editor can send anonymous usage data so we know what features to improve. We never send your project content — slide text, lyrics, images, file names, none of it. Only the app version and which features you use.'
-
 /** Asked once. Only an answer closes it. */
 export function UsageConsentDialog() {
   const [isOpen, setOpen] = useState(false)
@@ -37,7 +34,10 @@ export function UsageConsentDialog() {
         </>
       }
     >
-      <DialogContentText id="consent-text">{explanation}</DialogContentText>
+      <DialogContentText id="consent-text">
+        Hesk Editor can send anonymous usage data so we know what features to improve. We never send your project
+        content — slide text, lyrics, images, file names, none of it. Only the app version and which features you use.
+      </DialogContentText>
       <DialogContentText sx={{ mt: 1.5 }}>
         You can change this anytime in Settings.{' '}
         <Link href={policyAddress} target="_blank" rel="noopener">

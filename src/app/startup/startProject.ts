@@ -2,13 +2,14 @@ import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
-import type { ProjectFolder } from '../../projects/projectFolder.ts'
+import type { ProjectFolderContextValue } from '../../hooks/projectFolder/useProjectFolderV2.tsx'
 
 type OpenedProject = Pick<ProjectService, 'loadProject'>
 interface LastState {
   editorMode?: string
   activeControlPageId?: string | null
 }
+const tag = '[V2ProjectInitializer]'
 export const startTiming = {
   controlPageMs: 200,
   syncMs: 5000,
@@ -17,7 +18,7 @@ export const startTiming = {
 }
 
 export interface StartOptions {
-  project: ProjectFolder
+  project: ProjectFolderContextValue
   getState: () => EditorState
   last: { path?: string | undefined; storageMode?: string | undefined; id?: string | undefined }
   lastMode: string | null
@@ -48,16 +49,16 @@ async function restoreLastState(options: StartOptions, opened: OpenedProject): P
   try {
     const settings = (await opened.loadProject())?.settings as { lastState?: LastState } | undefined
     if (settings?.lastState) {
-      console.log('[V2ProjectInitializer] Restoring lastState from project:', settings.lastState)
+      console.log(`${tag} Restoring lastState from project:`, settings.lastState)
       return applyLastState(options, settings.lastState)
     }
-    console.log('[V2ProjectInitializer] No lastState in project, falling back to localStorage')
+    console.log(`${tag} No lastState in project, falling back to localStorage`)
     applyLastState(options, {
       ...(options.lastMode && { editorMode: options.lastMode }),
       ...(options.lastControlPage && { activeControlPageId: options.lastControlPage }),
     })
   } catch (error) {
-    console.warn('[V2ProjectInitializer] Failed to restore last state:', error)
+    console.warn(`${tag} Failed to restore last state:`, error)
   }
 }
 
@@ -75,16 +76,16 @@ async function finish(options: StartOptions, opened: OpenedProject): Promise<voi
 
 const quietly = (work: Promise<OpenedProject | null>, problem: string) =>
   work.catch((error: unknown) => {
-    console.warn(`[V2ProjectInitializer] ${problem}`, error)
+    console.warn(`${tag} ${problem}`, error)
     return null
   })
 
 async function openByFolder({ project, last }: StartOptions): Promise<OpenedProject | null> {
   const { path } = last
   if (!path || last.storageMode !== 'filesystem') return null
-  console.log('[V2ProjectInitializer] Restoring project folder:', path)
+  console.log(`${tag} Restoring project folder:`, path)
   const opened = await quietly(project.openProjectByDesktopPath(path), 'Could not open the last folder:')
-  if (!opened) console.warn('[V2ProjectInitializer] Restoring by folder failed, trying the other ways')
+  if (!opened) console.warn(`${tag} Restoring by folder failed, trying the other ways`)
   return opened
 }
 
@@ -100,22 +101,22 @@ async function openById({ project, last, forgetLastProject }: StartOptions): Pro
 async function openPack({ project, packProjectId }: StartOptions): Promise<OpenedProject | null> {
   if (!packProjectId) return null
   const opened = await quietly(project.openFromS3(packProjectId), 'Could not open the pack:')
-  if (!opened) console.error('[V2ProjectInitializer] Failed to load S3 project:', packProjectId)
+  if (!opened) console.error(`${tag} Failed to load S3 project:`, packProjectId)
   return opened
 }
 
 async function createUntitled(options: StartOptions): Promise<void> {
-  console.log('[V2ProjectInitializer] No existing project found, creating Untitled project')
+  console.log(`${tag} No existing project found, creating Untitled project`)
   try {
     const made = await options.project.createNewProject('Untitled')
     if (!made) return
-    console.log('[V2ProjectInitializer] Created Untitled project')
+    console.log(`${tag} Created Untitled project`)
     if (!options.getState().slidesEnabled) later(options).enableSlidesSystem?.()
     options.project.enableAutoSync(startTiming.syncMs)
     options.fitSoon()
     await restoreLastState(options, made)
   } catch (error) {
-    console.error('[V2ProjectInitializer] Failed to create temp project:', error)
+    console.error(`${tag} Failed to create temp project:`, error)
   }
 }
 
@@ -135,13 +136,11 @@ export async function startProject(options: StartOptions): Promise<void> {
   const opened = pack ?? (await openByFolder(options)) ?? (await openById(options))
   if (opened) return finish(options, opened)
   if (getState().editorMode === 'projects') {
-    console.log('[V2ProjectInitializer] In projects mode, skipping auto-create')
+    console.log(`${tag} In projects mode, skipping auto-create`)
     return
   }
   if (lastMode === 'projects' || lastMode === 'home') {
-    console.log(
-      `[V2ProjectInitializer] No project to restore, landing on persisted "${lastMode}" mode instead of auto-creating`,
-    )
+    console.log(`${tag} No project to restore, landing on persisted "${lastMode}" mode instead of auto-creating`)
     if (!options.isModeChosen() && getState().editorMode !== lastMode) getState().setEditorMode(lastMode)
     return
   }

@@ -11,7 +11,7 @@ import type { GameVideo } from '../../../bridge/areas/liveInputs.ts'
 import { findCrowdGame, type CrowdGame } from '../../content/games/catalogue.ts'
 import { normalizeGameSettings } from '../../content/games/gameSettings.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { forThisComputer } from '../../services/app/thisComputer.ts'
+import { thisComputer } from '../../services/app/thisComputer.ts'
 import {
   caption,
   IconAction,
@@ -75,7 +75,7 @@ function GameOptions({ api }: { api: HostApi }) {
       act: () => cgSetVideoMode(mode),
     })),
     cgVideo?.lowered === true && {
-      label: forThisComputer('Lowered: this Mac dropped frames at 1080p'),
+      label: `Lowered: ${thisComputer()} dropped frames at 1080p`,
       testId: 'crowd-game-video-lowered',
       isDisabled: true,
     },

@@ -96,9 +96,8 @@ export function GuestInviteDialog({ onClose }: { onClose: () => void }) {
   return (
     <DialogFrame title="Invite a guest" onClose={onClose} actions={actions} contentSx={{ ...stacked, gap: 1.5 }}>
       <Quiet>
-        {
-          'Send this to one person privately. They open it on any phone, tap Join, and their camera becomes an input you can put in any fill. Nothing here ever appears on a room screen.'
-        }
+        Send this to one person privately. They open it on any phone, tap Join, and their camera becomes an input you
+        can put in any fill. Nothing here ever appears on a room screen.
       </Quiet>
       <Invitation key={attempt} onAgain={() => setAttempt(attempt + 1)} />
     </DialogFrame>

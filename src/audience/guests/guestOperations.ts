@@ -15,17 +15,7 @@ import { findGuest, takeGuestOffScreen } from './onScreen.ts'
 const { getState } = useEditorStore
 const hub = () => globalThis.desktopAPI?.guests
 const FIRST_SLOT = 1
-
-class NoLiveSessionError extends Error {
-  constructor() {
-    super('Go live first — a guest joins a session that is running.')
-  }
-}
-class InviteMintFailedError extends Error {
-  constructor() {
-    super('Could not create a guest link — check the connection and try again.')
-  }
-}
+const NO_SESSION = 'Go live first — a guest joins a session that is running.'
 
 function guestInSlot(slot: number) {
   const sessionCode = getState().ovSession!.shortCode
@@ -53,11 +43,11 @@ export async function openGuestSlotInHub({ sessionCode, slot }: Pick<LiveGuest, 
 }
 
 export async function inviteLiveGuest() {
-  if (!isSessionLive()) throw new NoLiveSessionError()
+  if (!isSessionLive()) throw new Error(NO_SESSION)
   const access = liveAccess()
   const invite = await calls.mintGuestInvite(access, FIRST_SLOT)
-  if (!invite) throw new InviteMintFailedError()
-  if (!isStillLive(access.sessionId)) throw new NoLiveSessionError()
+  if (!invite) throw new Error('Could not create a guest link — check the connection and try again.')
+  if (!isStillLive(access.sessionId)) throw new Error(NO_SESSION)
   const joinUrl = `${audienceJoinSite()}/guest/${encodeURIComponent(invite.token)}`
   const guest = { ...guestInSlot(invite.slot), joinUrl, inviteId: invite.id }
   if (!(await openGuestSlotInHub(guest))) throw new Error('Guests are switched off on this computer.')

@@ -44,8 +44,7 @@ function TriviaGameControls() {
   const secondsLeft = useEditorStore((state) => state.ovTriviaGameCountdownSecondsLeft)
   const isPaused = useEditorStore((state) => state.ovTriviaGamePaused)
   const isCounting = phase === 'countdown'
-  const advanceLabel = isPaused ? 'Resume auto-advance' : 'Pause auto-advance'
-  const countdownLabel = isPaused ? 'Resume' : 'Pause'
+  const pauseLabel = `${isPaused ? 'Resume' : 'Pause'}${isCounting ? '' : ' auto-advance'}`
   return (
     <Box
       data-testid="trivia-game-controls"
@@ -67,7 +66,7 @@ function TriviaGameControls() {
         <>
           <IconAction
             data-testid="trivia-game-pause"
-            label={isCounting ? countdownLabel : advanceLabel}
+            label={pauseLabel}
             Icon={isPaused ? PlayArrow : Pause}
             onClick={isPaused ? trivia.ovResumeTriviaGame : trivia.ovPauseTriviaGame}
           />

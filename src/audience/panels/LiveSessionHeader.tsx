@@ -146,13 +146,12 @@ function LiveSessionPill({ onOpen }: { onOpen: (anchor: HTMLElement) => void }) 
 
 function JoinCardToggle() {
   const isOn = useEditorStore((state) => state.ovcActiveOverlayIds.includes(JOIN_QR_OVERLAY_SYNTHETIC_ID))
-  const label = isOn ? 'Hide join QR overlay' : 'Show join QR overlay'
+  const label = `${isOn ? 'Hide' : 'Show'} join QR overlay`
   const [keys] = [findCommand('present.join-code')?.keys ?? []].flat()
-  const hotKey = keys && showKeys(keys)
   return (
     <IconAction
       label={label}
-      tip={hotKey ? (isOn ? `Hide join QR overlay (${hotKey})` : `Show join QR overlay (${hotKey})`) : label}
+      tip={keys ? `${label} (${showKeys(keys)})` : label}
       Icon={QrCode2}
       color={isOn ? 'primary' : 'default'}
       onClick={toggleJoinCard}

@@ -87,9 +87,8 @@ function Share({ sessionId }: { sessionId: string }) {
   return (
     <Section title="Share">
       <Quiet>
-        {
-          'A share sends the totals above — counts and timings, nothing about anyone who was there. You can revoke it at any time.'
-        }
+        A share sends the totals above — counts and timings, nothing about anyone who was there. You can revoke it at
+        any time.
       </Quiet>
       <Problem>{error}</Problem>
       {shared ? (

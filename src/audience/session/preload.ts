@@ -1,5 +1,6 @@
 import type { PreloadState, PreparedDeck } from '../../hooks/editorStore/audienceRecords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { counted } from '../../services/app/amountTexts.ts'
 import { errorText } from '../../services/app/errorText.ts'
 import { getSessionReadiness, publishSessionManifest, statusOf } from '../../services/orvane/client/index.ts'
 import {
@@ -128,11 +129,10 @@ async function prepareDeck(sessionId: string, deck: ServiceDeck): Promise<void> 
     })
     if (failed === null)
       return mark({ state: 'failed', detail: 'Could not open this presentation — it loads when it goes live' })
-    const detail =
-      failed === 1
-        ? '1 file could not be sent — shown as authored'
-        : `${failed} files could not be sent — shown as authored`
-    mark({ state: 'ready', ...(failed > 0 && { detail }) })
+    mark({
+      state: 'ready',
+      ...(failed > 0 && { detail: `${counted(failed, 'file')} could not be sent — shown as authored` }),
+    })
   } catch (error) {
     console.warn('[ov] prepare: deck failed (it resolves when it goes live):', deck.itemId, error)
     mark({ state: 'failed', detail: 'Could not be prepared — it loads when it goes live' })
@@ -155,12 +155,11 @@ export async function prepareSessionDecks(sessionId: string): Promise<void> {
     setState({ ovPrepare: { ...ovPrepare, phase: 'prepared' } })
 }
 
-const isLiveUploadActive = () => getState().ovMediaUpload.state === 'uploading'
 /** False when a picture could not be sent; null when the session ended meanwhile. */
 async function prewarmPlaylistMedia(sessionId: string, decks: readonly ServiceDeck[]): Promise<boolean | null> {
   let hasFailed = false
   for (const [done, deck] of decks.entries()) {
-    while (isStillLive(sessionId) && isLiveUploadActive())
+    while (isStillLive(sessionId) && getState().ovMediaUpload.state === 'uploading')
       await new Promise((resolve) => setTimeout(resolve, LIVE_UPLOAD_POLL_MS))
     if (!isStillLive(sessionId)) return null
     changeMediaUpload({ prewarm: { state: 'running', done, total: decks.length } })

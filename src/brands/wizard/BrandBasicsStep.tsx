@@ -73,9 +73,8 @@ export function BrandBasicsStep(props: StepProps) {
           </Button>
         </Box>
         <Hint>
-          {
-            'Pulls a logo, colors, and fonts as a starting point — nothing here is final until you walk through the rest of the wizard.'
-          }
+          Pulls a logo, colors, and fonts as a starting point — nothing here is final until you walk through the rest of
+          the wizard.
         </Hint>
         {message && <Alert severity="info">{message}</Alert>}
       </Section>

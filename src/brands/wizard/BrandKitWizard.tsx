@@ -47,9 +47,8 @@ const BrandReadyStep = ({ name, onClose }: Props & { name: string }) => (
     }
   >
     <Typography color="textSecondary">
-      {
-        "Your kit is saved on this project and pinned for sharing. Other projects can subscribe from their Assets panel's Brands tab; publish version updates in Settings ▸ Project. Re-run this wizard any time to refine the kit."
-      }
+      Your kit is saved on this project and pinned for sharing. Other projects can subscribe from their Assets panel's
+      Brands tab; publish version updates in Settings ▸ Project. Re-run this wizard any time to refine the kit.
     </Typography>
   </DialogFrame>
 )

@@ -113,9 +113,8 @@ export function BrandPhotosStep({ draft, onChange, importMedia, thumbs }: StepPr
   return (
     <>
       <Typography color="textSecondary">
-        {
-          'Your brand photo album — the imagery that feels like you. Drag images here, add them below, or search stock photos.'
-        }
+        Your brand photo album — the imagery that feels like you. Drag images here, add them below, or search stock
+        photos.
       </Typography>
       <Box sx={{ display: 'flex', gap: 1.5, alignItems: 'center' }}>
         <Button

@@ -134,9 +134,8 @@ export function BrandReviewStep(props: StepProps) {
         }
       />
       <Alert severity="info">
-        {
-          "Finishing marks this project as a brand. Everything above — plus any swatches you've already pinned — becomes visible to organizations that subscribe to it."
-        }
+        Finishing marks this project as a brand. Everything above — plus any swatches you've already pinned — becomes
+        visible to organizations that subscribe to it.
         {others.length > 0 && (
           <div>{`Also publishing ${others.length} previously pinned swatch${others.length === 1 ? '' : 'es'}: ${others.map(({ name }) => name).join(', ')}`}</div>
         )}

@@ -31,12 +31,12 @@ const namePatterns: [RegExp, role: string][] = [
 ]
 export const roleFromName = (name = ''): string | undefined =>
   namePatterns.find(([pattern]) => pattern.test(name.toLowerCase().replaceAll('_', ' ')))?.[1]
-const namedText: Record<string, [confidence: number, reason: string]> = {
-  subheading: [0.9, 'Layer name suggests subtitle'],
-  heading: [0.9, 'Layer name suggests title'],
-  reference: [0.9, 'Layer name suggests reference'],
-  caption: [0.85, 'Layer name suggests information'],
-  body: [0.85, 'Layer name suggests text'],
+const namedText: Record<string, [confidence: number, what: string]> = {
+  subheading: [0.9, 'subtitle'],
+  heading: [0.9, 'title'],
+  reference: [0.9, 'reference'],
+  caption: [0.85, 'information'],
+  body: [0.85, 'text'],
 }
 
 const loneReference = /^\s*\(?(?:\d ?)?\p{Lu}\p{L}*(?: \p{Lu}\p{L}*)* \d+(?::\d+(?:-\d+)?)?\)?\s*$/u
@@ -56,12 +56,12 @@ function inferTextRole(layer: Layer, canvas: Size): RoleInference {
   const middle = (layer.y + layer.height / 2) / canvas.height
   const suggested = roleFromName(layer.name)
   const named = suggested === 'logo' || suggested === 'media' ? undefined : suggested
-  const [sure, byName] = namedText[named ?? ''] ?? [0.8, 'Layer name suggests role']
+  const [sure, what] = namedText[named ?? ''] ?? [0.8, 'role']
   const isQuote = /^["'“‘][^]*["'”’]$/.test(text.trim()) || text.includes('—')
   return firstOf([
     [length < 40 && loneReference.test(text), 'reference', 0.95, 'Lone scripture reference'],
     [length < 30 && date.test(text), 'caption', 0.9, 'Text is a date'],
-    [named !== undefined, named ?? null, sure, byName],
+    [named !== undefined, named ?? null, sure, `Layer name suggests ${what}`],
     [containsReference(text), 'body', 0.8, 'Contains scripture with reference'],
     [isQuote, 'body', 0.75, 'Text appears to be a quote'],
     [/^([•*-]|\d+\.)/.test(text), 'body', 0.8, 'Starts with bullet marker'],
@@ -87,9 +87,9 @@ function inferImageRole(layer: Layer, canvas: Size): RoleInference {
   const coverage = coverageOf(layer, canvas)
   const isDesign = /background|bg|texture|overlay|grain|noise|watermark/i.test(layer.name)
   return firstOf([
-    [named === 'logo', 'logo', 0.95, 'Layer name suggests logo'],
-    [named === 'media', 'media', 0.9, 'Layer name suggests photo'],
-    [isDesign, null, 0.95, 'Layer name suggests design element — unroled'],
+    [named === 'logo', 'logo', 0.95, 'logo'],
+    [named === 'media', 'media', 0.9, 'photo'],
+    [isDesign, null, 0.95, 'design element — unroled'],
     [coverage > 0.9 && layer.x <= 10 && layer.y <= 10, null, 0.95, 'Covers entire canvas — design element'],
     [layer.zIndex === 0 && coverage > 0.3, null, 0.6, 'Image at lowest z-index with large coverage — design element'],
     [coverage < 0.05 && isInCorner(layer, canvas, 0.2), 'logo', 0.75, 'Small image in corner'],
@@ -111,7 +111,7 @@ export function inferLayerRole(layer: Layer, canvas: Size | null | undefined): R
   const isVector = type === 'vector'
   const isMark = isVector && coverageOf(layer, canvas) < 0.1 && isInCorner(layer, canvas, 0.25)
   return firstOf([
-    [isVector && roleFromName(layer.name) === 'logo', 'logo', 0.9, 'Layer name suggests logo'],
+    [isVector && roleFromName(layer.name) === 'logo', 'logo', 0.9, 'logo'],
     [isMark, 'logo', 0.7, 'Small vector in corner'],
     [isVector, null, 0.4, 'Vector layer — design element'],
     [type === 'shape', null, 0.4, 'Shape layer — design element'],

@@ -21,13 +21,9 @@ export const unitCountKeys = ['teams', 'rows']
 export const isContentField = (key: string): boolean =>
   !mediaKeys.includes(normalizeRoleId(key)) && !unitCountKeys.includes(key)
 
-const complaints = {
-  text: 'has no text layer to pour into on this template — dropped.',
-  media: 'has no media layer to pour into on this template — dropped.',
-}
 export function reportUnplaced(unplaced: UnplacedField[], role: string, kind: UnplacedField['kind']): void {
   if (unplaced.some((one) => one.role === role && one.kind === kind)) return
-  console.warn('[pourSlide]', `"${role}" ${complaints[kind]}`)
+  console.warn('[pourSlide]', `"${role}" has no ${kind} layer to pour into on this template — dropped.`)
   unplaced.push({ role, kind })
 }
 

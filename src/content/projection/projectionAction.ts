@@ -26,13 +26,11 @@ export interface ProjectionDecision {
   impossible?: ImpossibleReason
 }
 
+const oldText = 'so editing the words here would leave the slide showing the old text.'
 const refusalNotes: Record<ImpossibleReason, string> = {
-  'projector-older':
-    'This slide was laid out by a newer version of Hesk Editor, so editing the words here would leave the slide showing the old text.',
-  'theme-missing':
-    "This slide's theme isn't in this library, so editing the words here would leave the slide showing the old text.",
-  'source-too-new':
-    'This slide was written by a newer version of Hesk Editor, so editing the words here would leave the slide showing the old text.',
+  'projector-older': `This slide was laid out by a newer version of Hesk Editor, ${oldText}`,
+  'theme-missing': `This slide's theme isn't in this library, ${oldText}`,
+  'source-too-new': `This slide was written by a newer version of Hesk Editor, ${oldText}`,
 }
 const notes = {
   stuck:

@@ -36,10 +36,7 @@ export async function rebuildSlidesFromHighlights(session: ProseSession): Promis
     (slide) => followsDocument(slide) && slide.sourceHighlightText,
   )
   const edited = made.filter((slide) => isEdited(slide, script as DocumentScript | undefined)).length
-  const body =
-    edited > 1
-      ? `${edited} slides you edited will be rebuilt from the document and your wording replaced. Continue?`
-      : 'One slide you edited will be rebuilt from the document and your wording replaced. Continue?'
+  const body = `${edited > 1 ? `${edited} slides` : 'One slide'} you edited will be rebuilt from the document and your wording replaced. Continue?`
   if (edited && !(await confirmService.confirm({ title: 'Rebuild the slides?', body, confirmLabel: 'Rebuild' }))) return
   await slides.rebuild()
   const [first] = slidesOfPresentation(get(), documentId)

@@ -130,9 +130,8 @@ function DocumentReuseDialog({ docTitle, onResolve }: ReuseProps) {
         </>
       }
     >
-      {
-        'This document already has a presentation. Open it, refresh it with the document’s current text, or start a new, separate presentation from it.'
-      }
+      This document already has a presentation. Open it, refresh it with the document’s current text, or start a new,
+      separate presentation from it.
     </DialogFrame>
   )
 }

@@ -5,29 +5,24 @@ import UploadFileOutlined from '@mui/icons-material/UploadFileOutlined'
 import { runCommand } from '../../ui/commands/registry.ts'
 import { documentDialogs } from '../documentDialogs.ts'
 
-const onNewDocument = () => runCommand('new-file:document')
-const onNewSong = () => runCommand('new-song')
-const onImportDocument = () => runCommand('import-document')
-const onImportFromPco = () => documentDialogs.open({ kind: 'planning-center' })
-
 export const waysToStart = [
   {
     label: 'New Document',
     subtitle: 'Sermon notes, outlines, scripts',
     Icon: NoteAddOutlined,
-    act: onNewDocument,
+    act: () => runCommand('new-file:document'),
   },
-  { label: 'New Song', subtitle: 'Chord chart from scratch', Icon: MusicNote, act: onNewSong },
+  { label: 'New Song', subtitle: 'Chord chart from scratch', Icon: MusicNote, act: () => runCommand('new-song') },
   {
     label: 'Import Document',
     subtitle: 'From Google Drive or file',
     Icon: UploadFileOutlined,
-    act: onImportDocument,
+    act: () => runCommand('import-document'),
   },
   {
     label: 'Import from Planning Center',
     subtitle: 'Songs and chord charts',
     Icon: EventNoteOutlined,
-    act: onImportFromPco,
+    act: () => documentDialogs.open({ kind: 'planning-center' }),
   },
 ]

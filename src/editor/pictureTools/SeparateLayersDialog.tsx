@@ -75,9 +75,8 @@ export function SeparateLayersDialog({ layer, onClose }: { layer: Layer; onClose
             onChange={(_event, count) => setCount(count as number)}
           />
           <Typography variant="body2" color="textSecondary">
-            {
-              'More layers means finer pieces you can move and edit separately. 4 is a good default for most photos — not sure? Leave it here.'
-            }
+            More layers means finer pieces you can move and edit separately. 4 is a good default for most photos — not
+            sure? Leave it here.
           </Typography>
           {error && (
             <Typography role="alert" color="error">

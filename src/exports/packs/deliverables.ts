@@ -129,10 +129,11 @@ export interface DeliverableResult {
   errors: { kind: DeliverableKind; fileName: string; reason: string }[]
 }
 
+const hasNoSlides = 'the source file may have no slides, or its format/language settings may be missing.'
 const emptyReasons: Partial<Record<DeliverableKind, string>> = {
   probundle: 'ProPresenter bundle generator returned no output (project empty?)',
-  pptx: 'PowerPoint generator produced no output — the source file may have no slides, or its format/language settings may be missing.',
-  pdf: 'PDF generator produced no output — the source file may have no slides, or its format/language settings may be missing.',
+  pptx: `PowerPoint generator produced no output — ${hasNoSlides}`,
+  pdf: `PDF generator produced no output — ${hasNoSlides}`,
 }
 
 async function writeDeliverable(job: DeliverableJob, kind: DeliverableKind): Promise<WrittenFile[]> {

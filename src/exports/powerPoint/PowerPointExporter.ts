@@ -9,12 +9,7 @@ export const PowerPointExporter = {
   extensions: ['.pptx'],
   supportedModes: ['flattened', 'editable-text', 'fully-editable'],
   supportsBundleMedia: false,
-  supportsLayer: layerSupport(['text', 'image', 'shape'], {
-    vector: 'Vector layers must be flattened before export to PowerPoint',
-    drawing: 'Drawing layers must be flattened before export to PowerPoint',
-    adjustment: 'Adjustment layers must be flattened before export to PowerPoint',
-    group: 'Group layers must be flattened before export to PowerPoint',
-  }),
+  supportsLayer: layerSupport('PowerPoint', ['text', 'image', 'shape']),
 
   async translate(
     slides: readonly ExportedSlide[],

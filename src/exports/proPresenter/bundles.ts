@@ -86,11 +86,7 @@ export async function generateProPresenterBundle(
   const manifest = await lent.project.loadProject()
   const slides = manifest ? await loadSlides(lent) : []
   if (!manifest || !slides.length) {
-    console.warn(
-      manifest
-        ? '[ExportManager] No slides found for ProPresenter export'
-        : '[ExportManager] Project not found for ProPresenter export',
-    )
+    console.warn(`[ExportManager] ${manifest ? 'No slides found' : 'Project not found'} for ProPresenter export`)
     return null
   }
   const formats = manifest.settings?.availableFormats ?? []

@@ -36,11 +36,7 @@ export async function generatePsdFiles(
   const manifest = await lent.project.loadProject()
   const slides = manifest ? await loadSlides(lent) : []
   if (!manifest || !slides.length) {
-    console.warn(
-      manifest
-        ? '[ExportManager] No slides found for PSD generation'
-        : '[ExportManager] Project not found for PSD generation',
-    )
+    console.warn(`[ExportManager] ${manifest ? 'No slides found' : 'Project not found'} for PSD generation`)
     return []
   }
   const isWanted = ({ id }: { id: string }) => !formatIds.length || formatIds.some((wanted) => sameFormat(wanted, id))

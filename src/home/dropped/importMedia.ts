@@ -30,17 +30,13 @@ function tell(noun: 'image' | 'video', { added, present, failed }: Outcome): voi
   say(sentences.filter(Boolean).join('. '))
 }
 
-const noProjectTexts = {
-  image: 'Open a project first to import images',
-  video: 'Open a project first to import videos',
-}
-
 /** Into the media of the open project, or of the library. Slides are made only of pictures that are to be a show. */
 const importMedia = (files: readonly File[], noun: 'image' | 'video', show?: SlideShow): Promise<void> =>
   withImportProgress(async (report) => {
     await projectStarted()
     const project = (await ensureSafeImportProject(projectFolder())) && getCurrentProjectService()
-    if (!project || getProjectFileService().isReadOnly()) return toastService.error(noProjectTexts[noun])
+    if (!project || getProjectFileService().isReadOnly())
+      return toastService.error(`Open a project first to import ${noun}s`)
     const known = new Set((await project.assetService.getAllAssets()).map(({ hash }) => hash))
     const outcome: Outcome = { added: [], present: [], failed: [] }
     const taken: PlaceableMedia[] = []

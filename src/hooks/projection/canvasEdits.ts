@@ -82,10 +82,13 @@ export function recordProjectedStyleEdits(set: EditorSet, get: EditorGet): void 
     writeLayers(set, get, { kind: 'list', layers: after })
     get().amendHistory()
     get().saveCurrentLayersToVariant()
-    const told = reason
-      ? `This slide is now a design — it won't follow theme changes (${reason}). Undo, or edit the words in the source instead.`
-      : "This slide is now a design — it won't follow theme changes (the words on this slide were retyped on the bake)."
-    if (isDetaching) return get().detachVariantForEditing(slide.id, key, told)
+    const told = `This slide is now a design — it won't follow theme changes (${reason ?? 'the words on this slide were retyped on the bake'}).`
+    if (isDetaching)
+      return get().detachVariantForEditing(
+        slide.id,
+        key,
+        reason ? `${told} Undo, or edit the words in the source instead.` : told,
+      )
     recordStyles(get, slide, key, styles)
     get().commitContentSourceEdits(words)
   })

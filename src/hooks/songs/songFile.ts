@@ -40,6 +40,7 @@ export interface SongFileRequest extends SongFacts {
 }
 
 const { getState } = useEditorStore
+const tag = 'buildSongHeskFileCore'
 const place = { canvasSize: DEFAULT_CANVAS_SIZE, languageCode: 'en', formatId: 'hd' }
 
 /** Any project of the workspace can lend its slides. */
@@ -53,28 +54,20 @@ async function applySongTheme(slides: StoreSlide[], themeId: string, target: str
   const theme = findTheme(themeId)
   const templates = theme ? await loadTemplates(theme) : []
   if (!theme || !templates.length) {
-    console.warn(
-      theme
-        ? '[buildSongHeskFileCore] theme project has no templates — using the program default theme'
-        : '[buildSongHeskFileCore] theme project not in library index — using the program default theme',
-    )
+    const problem = theme ? 'has no templates' : 'not in library index'
+    console.warn(`[${tag}] theme project ${problem} — using the program default theme`)
     return inProgramLook(slides)
   }
   const lent = stampThemeSwatchLiterals(templates, await loadThemeSwatches(theme.projectPath))
   await ensurePourFontsReady(lent)
-  return crossThemeAssetBoundaryForSlides(
-    styleSongSlides(slides, lent, theme),
-    theme.projectPath,
-    target,
-    'buildSongHeskFileCore',
-  )
+  return crossThemeAssetBoundaryForSlides(styleSongSlides(slides, lent, theme), theme.projectPath, target, tag)
 }
 
 async function themed(slides: StoreSlide[], { themeProjectId, targetProjectPath }: SongFileRequest) {
   try {
     return themeProjectId ? await applySongTheme(slides, themeProjectId, targetProjectPath) : slides
   } catch (error) {
-    console.warn('[buildSongHeskFileCore] theme apply failed (non-fatal):', error)
+    console.warn(`[${tag}] theme apply failed (non-fatal):`, error)
     return slides
   }
 }

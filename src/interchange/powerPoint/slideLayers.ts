@@ -136,7 +136,7 @@ function figureOf(shapes: XmlElement[], box: Layer, { part, context }: Place, ha
   const figure = { ...box, shape: { ...geometryOf(properties, box), ...(line ?? withoutLine), fills } }
   if (preset ? preset in shapeKinds : !inherited(properties, 'a:custGeom')) return [figure]
   const reason = `shape "${box.name}" has a geometry that is not supported (${preset ?? 'custom'})`
-  if (!fills.length) return skip(context, `${reason}; skipped`, 'special shapes are left out')
+  if (!fills.length) return skip(context, reason, 'special shapes are left out')
   const holdsPicture = fills.some(({ type }) => type === 'image')
   const what = holdsPicture ? 'pictures in special shapes' : 'special shapes behind words'
   if (hasWords || holdsPicture) context.warn(`${reason}; drawn as a rectangle`, `${what} are rectangles`)
@@ -158,15 +158,15 @@ function mapShape(shape: XmlElement, place: Place): Layer[] {
   )
   if (placeholder && !text) return []
   const transform = inherited(shapes, 'p:spPr', 'a:xfrm')
-  if (!transform) return skip(context, `shape "${name}" missing <a:xfrm>; skipped`)
+  if (!transform) return skip(context, `shape "${name}" missing <a:xfrm>`)
   const box = placed(name, transform, place.matrix)
   const { flipX: _flipX, flipY: _flipY, ...unmirrored } = box
   const words: Layer[] = text ? [{ ...unmirrored, id: generateUuid(), type: 'text', text }] : []
   return [...figureOf(shapes, box, place, words.length > 0), ...words]
 }
 
-function skip(context: SlideContext, warning: string, loss?: string): Layer[] {
-  context.warn(warning, loss)
+function skip(context: SlideContext, reason: string, loss?: string): Layer[] {
+  context.warn(`${reason}; skipped`, loss)
   return []
 }
 
@@ -185,10 +185,10 @@ function mapPicture(picture: XmlElement, { part, matrix, context }: Place): Laye
   const [name, fill] = [nameOf(picture) || 'Picture', find(picture, 'p:blipFill')]
   const properties = withPlaceholders(picture, context).map((one) => find(one, 'p:spPr'))
   const [transform, id] = [inherited(properties, 'a:xfrm'), pictureIdOf(fill)]
-  if (!transform) return skip(context, `picture "${name}" missing <a:xfrm>; skipped`)
-  if (!id) return skip(context, `picture "${name}" has no r:embed; skipped`)
+  if (!transform) return skip(context, `picture "${name}" missing <a:xfrm>`)
+  if (!id) return skip(context, `picture "${name}" has no r:embed`)
   const src = context.resolvePicture(part, id)
-  if (!src) return skip(context, `picture "${name}" references ${id} which was not found in .rels; skipped`)
+  if (!src) return skip(context, `picture "${name}" references ${id} which was not found in .rels`)
   const played = (tag: string) => find(factsOf(picture), 'p:nvPr', tag)
   if (played('a:videoFile')) context.warn(`"${name}" is a video`, 'videos are still pictures')
   if (played('a:audioFile')) context.warn(`"${name}" is a sound`, 'sounds are left out')
@@ -202,7 +202,7 @@ const framedKinds: Record<string, string> = { table: 'table', chart: 'chart', di
 function skipFramed(frame: XmlElement, context: SlideContext): Layer[] {
   const address = find(frame, 'a:graphic', 'a:graphicData')?.attributes['uri'] ?? ''
   const kind = framedKinds[address.split('/').at(-1)!] ?? 'embedded object'
-  return skip(context, `${kind} "${nameOf(frame) ?? ''}" is not supported; skipped`, `${kind}s are left out`)
+  return skip(context, `${kind} "${nameOf(frame) ?? ''}" is not supported`, `${kind}s are left out`)
 }
 
 function mapElement(element: XmlElement, place: Place): Layer[] {

@@ -246,6 +246,73 @@ it('keeps a web page when the pictures change, but no words that were cleared fr
   ])
 })
 
+/** Behind the words of the verse a text without any, and a web page. */
+function withUnseenElements(): Presentation {
+  const made = song()
+  const { elements } = slideActionOf(made.cues[0]!)!.slide!.presentation!.baseSlide!
+  const [words] = elements
+  const media = MediaElement.create({ url: { absoluteString: 'https://church.test/' }, webContent: {} })
+  const own = (name: string) => ({ ...words!.element!, uuid: { string: name }, name })
+  const rtfData = new TextEncoder().encode('{\\rtf1 }')
+  const web = { ...own('Web'), fill: ElementFill.create({ enable: true, media }), text: undefined }
+  elements.push(
+    { ...words!, element: { ...own('Empty'), text: { ...words!.element!.text!, rtfData } } },
+    { ...words!, element: web as never },
+  )
+  return Presentation.decode(encode(made))
+}
+
+type Element = ReturnType<typeof elementsOf>[number]
+const movedTo = (x: number, y: number) => (element: Element) => ({
+  ...element,
+  bounds: { ...element.bounds!, origin: { x, y } },
+})
+it.each<[string, string, (id: string) => void, (element: Element) => Element[]]>([
+  ['a deleted text without words', 'Empty', (id) => getState().deleteLayer(id), () => []],
+  [
+    'a moved text without words',
+    'Empty',
+    (id) => getState().updateLayer(id, { x: 70, y: 80 }),
+    (element) => [movedTo(70, 80)(element)],
+  ],
+  [
+    'a moved web page',
+    'Web',
+    (id) => getState().updateLayer(id, { x: 70, y: 80 }),
+    (element) => [movedTo(70, 80)(element)],
+  ],
+  ['a deleted web page', 'Web', (id) => getState().deleteLayer(id), () => []],
+])('saves %s, and nothing else', async (_what, name, edit, expected) => {
+  const before = withUnseenElements()
+  writeFileSync(inLibrary('Grace.pro'), encode(before))
+  const save = await open()
+  await getState().setActiveSlide(slideAt(1))
+  expect((await save()).message).toBe('"Grace.pro" has no changes to save.')
+  expect(readFileSync(inLibrary('Grace.pro')).equals(encode(before))).toBe(true)
+  edit(getState().layers.find((layer) => layer.name === name)!.id)
+  expect((await save()).message).toBe('Saved to ProPresenter library as "Grace.pro".')
+  const elements = elementsOf(verseOf(read()))
+  expect(elements).toEqual(
+    elementsOf(verseOf(before)).flatMap((element) => (element.name === name ? expected(element) : [element])),
+  )
+  expect(verseOf(read()).actions.length).toBe(verseOf(before).actions.length)
+})
+
+it('saves words that were typed into a text without any as that text', async () => {
+  const before = withUnseenElements()
+  writeFileSync(inLibrary('Grace.pro'), encode(before))
+  const save = await open()
+  await getState().setActiveSlide(slideAt(1))
+  const { id, text } = getState().layers.find(({ name }) => name === 'Empty')!
+  getState().updateLayer(id, { text: { ...text!, content: 'Hello' } })
+  await save()
+  const [words, empty, web] = elementsOf(verseOf(before))
+  const elements = elementsOf(verseOf(read()))
+  expect(elements.map(({ uuid }) => uuid)).toEqual([words, empty, web].map((element) => element!.uuid))
+  expect([elements[0], elements[2]]).toEqual([words, web])
+  expect(played(read())[1]).toBe('Verse:Amazng grace+Hello')
+})
+
 it('keeps the chords that it doesn’t show, and gives a copied slide those that it does', async () => {
   const chords = [{ chord: 'G', position: 5 }]
   const textLayers = ['Sing love', 'Lord hear'].map((text) => ({ text, chords }))

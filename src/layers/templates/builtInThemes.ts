@@ -41,10 +41,10 @@ export const stageStyle: ThemeStyle = {
 /** The first is the one that most slides are made in. */
 const themeFormatIds = ['hd', 'ultrawide', 'square', 'portrait', 'vertical', 'broadcast', 'signage-landscape', 'stage']
 
-const formatsOf = (ids: readonly string[], unknownText: (id: string) => string): TemplateFormat[] =>
+const formatsOf = (builder: string, ids: readonly string[]): TemplateFormat[] =>
   ids.map((id) => {
     const format = builtInCanvasFormat(id)
-    if (!format) throw new Error(unknownText(id))
+    if (!format) throw new Error(`${builder}: unknown format '${id}'`)
     return format
   })
 const templateStyleOf = (name: string, { fontBody, background, text, accent }: ThemeStyle): TemplateStyle => ({
@@ -82,7 +82,7 @@ function styleSwatches(themeName: string, style: ThemeStyle): Swatch[] {
 /** One template for each role, in every format, from three colours and three fonts. */
 export function buildThemeFromBrand(brand: BrandSettings, tokens: ThemeStyle, options: BuildThemeOptions): BuiltTheme {
   const { name, roles, stagePolicy, washOpacity, lyricsOverlay } = options
-  const formats = formatsOf(options.formatIds ?? themeFormatIds, (id) => `buildThemeFromBrand: unknown format '${id}'`)
+  const formats = formatsOf('buildThemeFromBrand', options.formatIds ?? themeFormatIds)
   const style = { ...templateStyleOf(name, tokens), lyricsUppercase: brand.lyricsUppercase, stagePolicy, washOpacity }
   const slides = buildStyleTemplateSlides({ style, formats, tokens, lyricsOverlay })
     .filter(
@@ -94,17 +94,14 @@ export function buildThemeFromBrand(brand: BrandSettings, tokens: ThemeStyle, op
 }
 
 export function buildMasksTheme(): BuiltTheme {
-  const formats = formatsOf(
-    ['hd', 'orvane-fluid', 'portrait', 'broadcast', 'stage'],
-    (id) => `buildMasksTheme: unknown format '${id}'`,
-  )
+  const formats = formatsOf('buildMasksTheme', ['hd', 'orvane-fluid', 'portrait', 'broadcast', 'stage'])
   return { slides: buildMaskSlides({ style: templateStyleOf('Masks', stageStyle), formats }), swatches: [] }
 }
 
 function buildStageScreensTheme(): BuiltTheme {
   const set = {
     style: templateStyleOf('Stage Screens', stageStyle),
-    formats: formatsOf(['stage'], (id) => `buildStageScreensTheme: unknown format '${id}'`),
+    formats: formatsOf('buildStageScreensTheme', ['stage']),
   }
   return { slides: [...buildStageScreenSlides(set), ...buildStageOnlySlides(set)], swatches: [] }
 }
@@ -137,6 +134,4 @@ export const buildFailSafeTemplates = (formats: readonly TemplateFormat[], style
 let programDefaults: HeskSlide[] | undefined
 /** For content that has no theme. */
 export const getProgramDefaultTemplates = (): HeskSlide[] =>
-  (programDefaults ??= buildFailSafeTemplates(
-    formatsOf(themeFormatIds, (id) => `getProgramDefaultTemplates: unknown format '${id}'`),
-  ))
+  (programDefaults ??= buildFailSafeTemplates(formatsOf('getProgramDefaultTemplates', themeFormatIds)))

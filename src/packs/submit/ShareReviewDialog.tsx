@@ -86,9 +86,8 @@ export function ShareReviewDialog({ service, cloudBackendActive, onCancel, onCon
       {summary?.hasScript && choice('keepScript')}
       {cloudBackendActive && (
         <Alert severity="info">
-          {
-            'This project stores files in a connected cloud folder, so every save already uploads there — this review only covers what leaves via this share, not that ongoing sync.'
-          }
+          This project stores files in a connected cloud folder, so every save already uploads there — this review only
+          covers what leaves via this share, not that ongoing sync.
         </Alert>
       )}
     </DialogFrame>

@@ -95,12 +95,12 @@ async function makeFinalOutputs(job: PackageJob): Promise<void> {
 async function makeProPresenterBundles({ pack, form, onProgress }: PackageJob): Promise<boolean> {
   if (!form.includesProPresenter) return false
   onProgress('Generating ProPresenter presentations...', 40)
-  const warning = await writeProPresenterBundles(pack).then(
-    (isMade) => (isMade ? '' : '⚠️ ProPresenter generation skipped. Continuing submission...'),
-    (error: unknown) => `⚠️ ProPresenter generation failed: ${errorText(error)}. Continuing submission...`,
+  const outcome = await writeProPresenterBundles(pack).then(
+    (isMade) => (isMade ? '' : 'skipped'),
+    (error: unknown) => `failed: ${errorText(error)}`,
   )
-  if (warning) toastService.warning(warning)
-  return !warning
+  if (outcome) toastService.warning(`⚠️ ProPresenter generation ${outcome}. Continuing submission...`)
+  return !outcome
 }
 
 /** Everything that goes up for a design project. */

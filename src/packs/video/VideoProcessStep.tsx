@@ -29,9 +29,8 @@ function Resume({ scan: { complete, found, missing } }: { scan: ScanResult }) {
         </Button>
       </Box>
       <Typography variant="caption" sx={{ color: 'text.secondary' }}>
-        {
-          'Resume reuses encoded videos and only regenerates missing files. Re-run from scratch still skips work whose output is already valid on disk; delete the project folder if you truly want a clean rebuild.'
-        }
+        Resume reuses encoded videos and only regenerates missing files. Re-run from scratch still skips work whose
+        output is already valid on disk; delete the project folder if you truly want a clean rebuild.
       </Typography>
     </>
   )

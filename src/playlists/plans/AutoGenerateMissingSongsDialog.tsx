@@ -1,7 +1,7 @@
+import { counted } from '../../services/app/amountTexts.ts'
 import Box from '@mui/material/Box'
 import Typography from '@mui/material/Typography'
 import type { AutoGenPrompt } from '../../hooks/editorStore/playlistSlice.ts'
-import { counted } from '../parts.tsx'
 import { QuestionDialog } from '../QuestionDialog.tsx'
 import { MainButton } from '../../ui/dialogs/buttons.tsx'
 
@@ -16,7 +16,8 @@ export function AutoGenerateMissingSongsDialog({ prompt }: { prompt: AutoGenProm
   return (
     <QuestionDialog title="Auto-generate missing songs?" confirm={confirm} onCancel={() => answer(false)}>
       <Typography>
-        {`${counted(titles.length, 'song')} from this Planning Center plan ${isOne ? 'is' : 'are'} not in your library yet. Auto-generate ${isOne ? 'it' : 'them'} from PCO chord charts using the chosen theme?`}
+        {counted(titles.length, 'song')} from this Planning Center plan {isOne ? 'is' : 'are'} not in your library yet.
+        Auto-generate {isOne ? 'it' : 'them'} from PCO chord charts using the chosen theme?
       </Typography>
       <Box component="ul" sx={{ maxHeight: 200, overflowY: 'auto', m: 0, pl: 2.5, fontWeight: 600 }}>
         {titles.map((title, index) => (

@@ -14,6 +14,7 @@ import {
   buildInto,
   canStretch,
   installLayer,
+  isLoading,
   isStandIn,
   applyCommonPropertiesBuilt,
   releaseLayer,
@@ -107,7 +108,8 @@ async function buildChanged(
     if (givesWay) await breaks.whenDue()
     const hash = computeStructuralHash(ctx, layer)
     const current = scene.displayCache.get(layer.id)
-    if (current && !current.node.destroyed && (isCurrent(current, hash) || canStretch(ctx, layer, current))) continue
+    const isKept = current && (isCurrent(current, hash) || canStretch(ctx, layer, current) || isLoading(current, layer))
+    if (isKept && !current.node.destroyed) continue
     const isOffered = scene.staging.staged?.display.has(layer.id)
     const staged = takeStaged(scene, layer.id, hash)
     if (isOffered) counts[staged ? 'adopted' : 'rejected']++

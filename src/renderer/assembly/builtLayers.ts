@@ -3,7 +3,7 @@ import { continueBuild } from '../builds/targets.ts'
 import { renderAgain } from '../engine/fontArrivals.ts'
 import type { RenderEngine } from '../engine/RenderEngine.ts'
 import type { SubScene } from '../engine/SubScene.ts'
-import type { BuildContext, BuiltLayer } from '../engine/types.ts'
+import type { BuildClaims, BuildContext, BuiltLayer } from '../engine/types.ts'
 import { contentDigest } from '../layerDigests.ts'
 import { withOwnClaims } from './buildContext.ts'
 import { atEffectiveSize } from './renderLayer.ts'
@@ -15,24 +15,39 @@ const STRETCH_LIMIT = 4
 /** Text re-wraps, and frames and groups lay out anew, when their size changes. */
 const stretchable = new Set(['image', 'shape', 'vector', 'drawing'])
 
-/** The room must see no gap: what a layer showed stays while its new picture loads, and leaves when that has failed. */
-function keepUntilLoaded({ engine, scene }: BuildContext, layer: Layer, late: Promise<boolean>): void {
+/**
+ * The room must see no gap: what a layer showed stays while its new picture loads, and leaves when that has failed.
+ * False when there is nothing to keep.
+ */
+function keepUntilLoaded({ engine, scene }: BuildContext, layer: Layer, late: Promise<boolean>): boolean {
   const shown = scene.displayCache.get(layer.id)
   const content = contentDigest(layer)
+  if (!shown || shown.claims.latePaint) return false
   // It is tried once more after a failure, but not waited for again.
-  if (!shown || (shown.standsInFor?.content === content && shown.standsInFor.hasFailed)) return
-  const waiting = { content, hasFailed: false }
+  if (shown.standsInFor?.content === content && shown.standsInFor.state === 'failed') return false
+  const waiting: BuiltLayer['standsInFor'] = { content, state: 'loading' }
   shown.standsInFor = waiting
   void late.then((hasCome) => {
-    waiting.hasFailed = !hasCome
+    waiting.state = hasCome ? 'loaded' : 'failed'
     const isWaitedFor = shown.standsInFor === waiting && scene.displayCache.get(layer.id) === shown
-    if (!hasCome && isWaitedFor) renderAgain(engine, scene)
+    if (isWaitedFor) renderAgain(engine, scene)
   })
+  return true
 }
 
-/** Whether the layer's new picture is still on its way. */
-export const isStandIn = ({ standsInFor }: BuiltLayer, layer: Layer): boolean =>
-  standsInFor?.content === contentDigest(layer) && !standsInFor.hasFailed
+/** Words never wait for a picture: neither those of a text nor those on a button. */
+const latePictureOf = ({ type, text }: Layer, { latePaint }: BuildClaims) =>
+  type === 'shape' && !text?.content ? latePaint : undefined
+
+const standInState = ({ standsInFor }: BuiltLayer, layer: Layer) =>
+  standsInFor?.content === contentDigest(layer) ? standsInFor.state : undefined
+
+/** It shows what the layer was, and goes on doing so until a build with the new picture takes its place. */
+export const isStandIn = (built: BuiltLayer, layer: Layer): boolean =>
+  ['loading', 'loaded'].includes(standInState(built, layer) ?? '')
+
+/** Building the layer now would only hold up whatever else changed on the slide. */
+export const isLoading = (built: BuiltLayer, layer: Layer): boolean => standInState(built, layer) === 'loading'
 
 /** Builds a layer from scratch; one that shows nothing is left out. */
 export async function buildInto(
@@ -43,10 +58,10 @@ export async function buildInto(
 ): Promise<void> {
   const own = withOwnClaims(ctx)
   const node = await own.renderLayer(layer)
-  if (!node) {
-    if (ctx.purpose === 'live' && own.claims.late) keepUntilLoaded(ctx, layer, own.claims.late)
-    return
-  }
+  const late = node ? latePictureOf(layer, own.claims) : own.claims.late
+  const isKept = ctx.purpose === 'live' && late && keepUntilLoaded(ctx, layer, late)
+  if (isKept) ctx.engine.garbage.discard(node)
+  if (isKept || !node) return
   if (ctx.purpose !== 'detached') await prepareBuildBlur(own)
   node.label ||= layer.id
   ctx.engine.layerBuildCount++

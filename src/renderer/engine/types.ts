@@ -112,6 +112,8 @@ export interface BuildClaims {
   isOutdated?: boolean
   /** A medium that the build did not wait for: answers whether it came after all. */
   late?: Promise<boolean>
+  /** The same for the picture of one of its fills: the node was built without it. */
+  latePaint?: Promise<boolean>
 }
 /** A layer as it was built: kept while its hash stays, handed from a prewarm to the stage, or carried off it whole. */
 export interface BuiltLayer {
@@ -119,8 +121,8 @@ export interface BuiltLayer {
   hash: string
   builtLayerSize: Size
   claims: BuildClaims
-  /** The changed content that can't be drawn yet, and whether it never will. */
-  standsInFor?: { content: string; hasFailed: boolean }
+  /** The changed content that can't be drawn yet, and what has become of its picture. */
+  standsInFor?: { content: string; state: 'loading' | 'loaded' | 'failed' }
   /** For a group with a look of its own: the content that it was last composed for. */
   decoratedFor?: string
 }
@@ -199,4 +201,6 @@ export interface OverlayOptions {
 export interface MixWeights {
   incoming: number
   outgoing: number
+  /** How far black covers both. */
+  black?: number
 }

@@ -54,6 +54,7 @@ async function paintPicture(job: PaintJob, { url, revision }: Source, image: Ima
   // One that is only late is drawn when it comes.
   loading.then((node) => node ?? warn(), warn)
   const node = await inTime(job.ctx, loading, destroyNode)
+  if (!node) job.ctx.claims.latePaint = job.ctx.claims.late
   return node && { node, covers }
 }
 

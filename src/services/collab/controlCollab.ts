@@ -42,11 +42,12 @@ export function createControlCollabController() {
   /** The attachment when this window has the role; otherwise the refusal is logged. */
   const as = (role: CollabRole, refusal: string): ControlAttachment | null => {
     if (current && current.mode !== role) {
-      console.warn(refusal)
+      console.warn(`[collab] ${refusal}`)
       return null
     }
     return current
   }
+  const asGuest = (name: string) => as('join', `${name}() is only meaningful for a joining peer.`)
   const refreshCodes = () => codes.set([...(current?.codes.values() ?? [])].map(viewOfCode))
   const refreshGrants = () => current && grants.set(readGrants(current))
 
@@ -89,7 +90,7 @@ export function createControlCollabController() {
     },
 
     requestControl(): void {
-      const own = as('join', '[collab] requestControl() is only meaningful for a joining peer.')
+      const own = asGuest('requestControl')
       if (!own) return
       // Newer than the decision that it follows, though the host's clock may be ahead.
       const ts = Math.max(Date.now(), (own.grants.get(String(own.peerId))?.ts ?? 0) + 1)
@@ -98,7 +99,7 @@ export function createControlCollabController() {
       refreshGrants()
     },
     grantControl(peerId: number): boolean {
-      const own = as('host', '[collab] Only the host can grant Control.')
+      const own = as('host', 'Only the host can grant Control.')
       if (!own) return false
       if ([...own.decisions.values()].some((record) => record.state === 'granted' && record.peerId !== peerId)) {
         console.warn('[collab] Another guest holds Control — revoke it before granting the next one.')
@@ -109,13 +110,13 @@ export function createControlCollabController() {
       return true
     },
     denyControl(peerId: number): void {
-      const own = as('host', '[collab] Only the host can deny Control.')
+      const own = as('host', 'Only the host can deny Control.')
       if (!own) return
       decide(own, peerId, { state: 'denied' })
       auditAs(own, own.peerId, { event: 'deny', peerId })
     },
     revokeControl(peerId: number): void {
-      const own = as('host', '[collab] Only the host can revoke Control.')
+      const own = as('host', 'Only the host can revoke Control.')
       if (!own) return
       cancelRevocation(own, peerId)
       decide(own, peerId, { state: 'revoked' })
@@ -134,7 +135,7 @@ export function createControlCollabController() {
     },
 
     publishControlMirrorPatch(patch: Record<string, unknown>): void {
-      const own = as('host', '[collab] Only the host publishes the control mirror.')
+      const own = as('host', 'Only the host publishes the control mirror.')
       const entries = Object.entries(patch)
       if (!own || !entries.length) return
       own.doc.transact(() => {
@@ -147,27 +148,27 @@ export function createControlCollabController() {
     },
 
     submitCommand(command: string, args: unknown): string {
-      const own = as('join', '[collab] submitCommand() is only meaningful for a joining peer.')
+      const own = asGuest('submitCommand')
       if (!own) return ''
       const cmdId = `${own.peerId}:${++own.commandCount}`
       own.commands.add({ cmdId, peerId: own.peerId, ts: Date.now(), command, args: args ?? null, status: 'pending' })
       return cmdId
     },
     writeCommandResult: (cmdId: string, patch: EntryPatch): void =>
-      as('host', '[collab] Only the host writes command results.')?.commands.merge(cmdId, patch),
+      as('host', 'Only the host writes command results.')?.commands.merge(cmdId, patch),
     pruneSettledCommands: (maxAgeMs: number, now = Date.now()): void =>
-      as('host', '[collab] Only the host prunes the command log.')?.commands.prune(maxAgeMs, now),
+      as('host', 'Only the host prunes the command log.')?.commands.prune(maxAgeMs, now),
 
     async generateSupportCode(options: CodeOptions): Promise<{ code: string; info: SupportCodeRecord }> {
       if (!current) throw new Error('No active control session.')
-      const own = as('host', '[collab] Only the host can generate support codes.')
+      const own = as('host', 'Only the host can generate support codes.')
       if (!own) throw new Error('Only the host can generate support codes.')
       const issued = await issueCode(own, options, () => current === own)
       refreshCodes()
       return issued
     },
     revokeSupportCode(codeId: string): void {
-      const own = as('host', '[collab] Only the host can revoke a support code.')
+      const own = as('host', 'Only the host can revoke a support code.')
       const record = own?.codes.get(codeId)
       if (!own || !record || record.revoked) return
       record.revoked = true
@@ -175,23 +176,20 @@ export function createControlCollabController() {
       auditAs(own, own.peerId, { event: 'revoke-code', codeId })
     },
     revokeAllGrantsForCode(codeId: string): void {
-      const own = as('host', '[collab] Only the host can revoke grants.')
+      const own = as('host', 'Only the host can revoke grants.')
       if (own) revokeGrantsOfCode(own, codeId)
     },
     submitCodeRedemption(code: string): string {
-      const own = as('join', '[collab] submitCodeRedemption() is only meaningful for a joining peer.')
+      const own = asGuest('submitCodeRedemption')
       if (!own) return ''
       const redemptionId = `${own.peerId}:code:${++own.redemptionCount}`
       own.redemptions.add({ redemptionId, peerId: own.peerId, code, ts: Date.now(), status: 'pending' })
       return redemptionId
     },
     writeCodeRedemptionResult: (redemptionId: string, patch: EntryPatch): void =>
-      as('host', '[collab] Only the host writes support-code redemption results.')?.redemptions.merge(
-        redemptionId,
-        patch,
-      ),
+      as('host', 'Only the host writes support-code redemption results.')?.redemptions.merge(redemptionId, patch),
     pruneSettledCodeRedemptions: (maxAgeMs: number, now = Date.now()): void =>
-      as('host', '[collab] Only the host prunes the support-code redemption log.')?.redemptions.prune(maxAgeMs, now),
+      as('host', 'Only the host prunes the support-code redemption log.')?.redemptions.prune(maxAgeMs, now),
     async decideAndApplyCodeRedemption(peerId: number, code: string): Promise<RedemptionDecision> {
       const own = current
       if (own?.mode !== 'host') return { status: 'error', error: 'Not the host.' }

@@ -48,7 +48,7 @@ export function createWorkspaceCollabController() {
 
   const as = (role: CollabRole, refusal: string): Attachment | null => {
     if (current && current.mode !== role) {
-      console.warn(refusal)
+      console.warn(`[collab] ${refusal}`)
       return null
     }
     return current
@@ -90,7 +90,7 @@ export function createWorkspaceCollabController() {
     getClientId: (): number | null => current?.doc.clientID ?? null,
 
     publishManifest(manifest: WorkspaceManifest): void {
-      const own = as('host', '[collab] Only the host may publish the workspace manifest.')
+      const own = as('host', 'Only the host may publish the workspace manifest.')
       if (!own || isSameManifest(readWorkspace(own, true), manifest)) return
       own.doc.transact(() => {
         own.meta.set('projectId', manifest.projectId)
@@ -107,7 +107,7 @@ export function createWorkspaceCollabController() {
     },
 
     requestFileHydration(fileId: string): string {
-      const own = as('join', '[collab] requestFileHydration() is only meaningful for a joining peer.')
+      const own = as('join', 'requestFileHydration() is only meaningful for a joining peer.')
       if (!own) return ''
       const peerId = own.doc.clientID
       const requestId = `${peerId}:hydrate:${++own.requestCount}`
@@ -115,9 +115,9 @@ export function createWorkspaceCollabController() {
       return requestId
     },
     writeHydrationResult: (requestId: string, patch: EntryPatch): void =>
-      as('host', '[collab] Only the host writes file hydration results.')?.requests.merge(requestId, patch),
+      as('host', 'Only the host writes file hydration results.')?.requests.merge(requestId, patch),
     pruneSettledHydrationRequests: (maxAgeMs: number, now = Date.now()): void =>
-      as('host', '[collab] Only the host prunes the hydration request log.')?.requests.prune(maxAgeMs, now),
+      as('host', 'Only the host prunes the hydration request log.')?.requests.prune(maxAgeMs, now),
     getHydrationRequestsSnapshot: requests.get,
     onHydrationRequestsChanged: requests.subscribe,
 

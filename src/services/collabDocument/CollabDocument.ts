@@ -26,7 +26,7 @@ import {
 } from './schemaRepair.ts'
 
 const refuse = (message: string): never => {
-  throw new Error(message)
+  throw new Error(`CollabDocument: ${message}`)
 }
 const indexOfId = (list: ReplicatedList, id: string) =>
   list.toArray().findIndex((entry) => isMap(entry) && entry.get('id') === id)
@@ -108,9 +108,7 @@ export class CollabDocument implements DocumentEdits {
     const layers = this.layersOf(address)
     const layer = layers?.toArray().find((entry) => isMap(entry) && entry.get('id') === layerId)
     if (!isMap(layer))
-      return refuse(
-        `CollabDocument: unknown layerId "${layerId}" in variant "${address.variantKey}" on slide "${address.slideId}"`,
-      )
+      return refuse(`unknown layerId "${layerId}" in variant "${address.variantKey}" on slide "${address.slideId}"`)
     this.transact(() => applyPatch(layer, patch), origin)
   }
   insertLayer(address: VariantAddress, layer: Layer, index?: number, origin?: EditOrigin): void {
@@ -138,11 +136,11 @@ export class CollabDocument implements DocumentEdits {
   insertSlide(slide: HeskSlide, index?: number, origin?: EditOrigin): void {
     if ('layers' in slide)
       refuse(
-        'CollabDocument: insertSlide received a slide record carrying a "layers"' +
-          ' key — HeskSlide has no slide-level layers field (only HeskSlideVariant.layers does); convert via ' +
-          'storeSlideToHeskSlide (or strip the denorm cache) before inserting.',
+        'insertSlide received a slide record carrying a "layers" key — HeskSlide has no slide-level layers field ' +
+          '(only HeskSlideVariant.layers does); convert via storeSlideToHeskSlide (or strip the denorm cache) before ' +
+          'inserting.',
       )
-    if (this.findSlide(slide.id)) refuse(`CollabDocument: duplicate slide id "${slide.id}"`)
+    if (this.findSlide(slide.id)) refuse(`duplicate slide id "${slide.id}"`)
     this.transact(() => insertAt(listUnder(documentMapOf(this.doc), 'slides'), slide, index), origin)
   }
   removeSlides(slideIds: readonly string[], origin?: EditOrigin): void {
@@ -156,13 +154,13 @@ export class CollabDocument implements DocumentEdits {
   updateSlideMeta(slideId: string, patch: Patch<Omit<HeskSlide, 'variants'>>, origin?: EditOrigin): void {
     if ('variants' in patch)
       refuse(
-        `CollabDocument: updateSlideMeta cannot set "variants" on slide "${slideId}"` +
-          ' — variants have their own mutators (addVariant/removeVariant/updateVariantMeta).',
+        `updateSlideMeta cannot set "variants" on slide "${slideId}" — variants have their own mutators ` +
+          '(addVariant/removeVariant/updateVariantMeta).',
       )
     if ('layers' in patch)
       refuse(
-        `CollabDocument: updateSlideMeta cannot set "layers" on slide "${slideId}"` +
-          " — HeskSlide has no slide-level layers field — see insertSlide's doc comment.",
+        `updateSlideMeta cannot set "layers" on slide "${slideId}" — HeskSlide has no slide-level layers field — see ` +
+          "insertSlide's doc comment.",
       )
     const slide = this.resolveSlide(slideId)
     this.transact(() => applyPatch(slide, patch), origin)
@@ -171,8 +169,7 @@ export class CollabDocument implements DocumentEdits {
   addVariant(slideId: string, variantKey: VariantKey, variant: HeskSlideVariant, origin?: EditOrigin): void {
     const slide = this.resolveSlide(slideId)
     const held = slide.get('variants')
-    if (isMap(held) && held.has(variantKey))
-      refuse(`CollabDocument: duplicate variantKey "${variantKey}" on slide "${slideId}"`)
+    if (isMap(held) && held.has(variantKey)) refuse(`duplicate variantKey "${variantKey}" on slide "${slideId}"`)
     this.transact(() => {
       if (!isMap(held)) slide.set('variants', new Y.Map())
       ;(slide.get('variants') as ReplicatedMap).set(variantKey, toReplicatedValue(variant))
@@ -190,8 +187,8 @@ export class CollabDocument implements DocumentEdits {
   ): void {
     if ('layers' in patch)
       refuse(
-        `CollabDocument: updateVariantMeta cannot set "layers" on slide "${slideId}" variant "${variantKey}"` +
-          ' — use the layer mutators (insertLayer/removeLayers/reorderLayers/setVariantLayers/updateLayerProps).',
+        `updateVariantMeta cannot set "layers" on slide "${slideId}" variant "${variantKey}" — use the layer mutators ` +
+          '(insertLayer/removeLayers/reorderLayers/setVariantLayers/updateLayerProps).',
       )
     const variant = this.resolveVariant({ slideId, variantKey })
     this.transact(() => applyPatch(variant, patch), origin)
@@ -199,8 +196,8 @@ export class CollabDocument implements DocumentEdits {
   updateDocumentMeta(patch: Patch<Omit<HeskFile, 'slides'>>, origin?: EditOrigin): void {
     if ('slides' in patch)
       refuse(
-        'CollabDocument: updateDocumentMeta cannot set "slides"' +
-          ' — slides have their own mutators (insertSlide/removeSlides/reorderSlides/updateSlideMeta).',
+        'updateDocumentMeta cannot set "slides" — slides have their own mutators ' +
+          '(insertSlide/removeSlides/reorderSlides/updateSlideMeta).',
       )
     this.transact(() => applyPatch(documentMapOf(this.doc), patch), origin)
   }
@@ -242,12 +239,12 @@ export class CollabDocument implements DocumentEdits {
       .find((slide): slide is ReplicatedMap => isMap(slide) && slide.get('id') === slideId)
   }
   private resolveSlide(slideId: string): ReplicatedMap {
-    return this.findSlide(slideId) ?? refuse(`CollabDocument: unknown slideId "${slideId}"`)
+    return this.findSlide(slideId) ?? refuse(`unknown slideId "${slideId}"`)
   }
   private resolveVariant({ slideId, variantKey }: VariantAddress): ReplicatedMap {
     const variants = this.resolveSlide(slideId).get('variants')
     const variant = isMap(variants) ? variants.get(variantKey) : undefined
-    return isMap(variant) ? variant : refuse(`CollabDocument: unknown variantKey "${variantKey}" on slide "${slideId}"`)
+    return isMap(variant) ? variant : refuse(`unknown variantKey "${variantKey}" on slide "${slideId}"`)
   }
   private layersOf(address: VariantAddress): ReplicatedList | undefined {
     const layers = this.resolveVariant(address).get('layers')

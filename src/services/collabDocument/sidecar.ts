@@ -106,6 +106,9 @@ export async function moveCollabSidecar(backend: StorageBackend | null, from: st
   await writeCollabSidecar(backend, to, state)
 }
 
+const warn = (what: string, path: string, ...more: unknown[]) =>
+  console.warn(`[collabDocument/sidecar] ${what}, falling back to JSON manifest:`, path, ...more)
+
 /** The document keeps slides that were moved where they were made, and only numbers them anew. */
 const inOrder = (slides: readonly HeskSlide[]) => slides.toSorted((a, b) => a.order - b.order)
 
@@ -149,12 +152,9 @@ async function decode(bytes: Uint8Array, file: HeskFile, path: string): Promise<
       await takeOver(cdoc, file, breathe)
       return cdoc
     }
-    console.warn(
-      '[collabDocument/sidecar] sidecar content does not match the on-disk .hesk file, falling back to JSON manifest:',
-      path,
-    )
+    warn('sidecar content does not match the on-disk .hesk file', path)
   } catch (error) {
-    console.warn('[collabDocument/sidecar] failed to parse sidecar, falling back to JSON manifest:', path, error)
+    warn('failed to parse sidecar', path, error)
   }
   cdoc.destroy()
   return null
@@ -168,7 +168,7 @@ export async function loadCollabDocumentFromSidecar(
 ): Promise<CollabDocument> {
   const path = collabSidecarPath(filePath)
   const bytes = await backend?.readFile(path).catch((error: unknown) => {
-    console.warn('[collabDocument/sidecar] failed to read sidecar, falling back to JSON manifest:', path, error)
+    warn('failed to read sidecar', path, error)
     return null
   })
   const stored = bytes ? await decode(bytes, file, path) : null

@@ -38,10 +38,7 @@ async function ask(kind: 'audio' | 'video', devices: readonly MediaDevice[]): Pr
     return 'granted'
   } catch (error) {
     if ((error as Error).name === 'NotFoundError') return 'absent'
-    console.warn(
-      kind === 'audio' ? '[devices] microphone permission not granted' : '[devices] camera permission not granted',
-      error,
-    )
+    console.warn(`[devices] ${kind === 'audio' ? 'microphone' : 'camera'} permission not granted`, error)
     return 'denied'
   }
 }

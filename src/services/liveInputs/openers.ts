@@ -24,9 +24,9 @@ export interface Opening {
 }
 export type Opener = (source: string, opening: Opening) => Promise<OpenedInput>
 
-function bridgeFor(failure: string) {
+function bridgeFor(what: string) {
   const liveInputs = globalThis.desktopAPI?.liveInputs
-  if (!liveInputs) throw new Error(failure)
+  if (!liveInputs) throw new Error(`${what} the desktop app (no main-process bridge)`)
   return liveInputs
 }
 
@@ -91,7 +91,7 @@ function receive<State extends LiveInputState>(
 }
 
 const openDisplay: Opener = async (source, { config, lost }) => {
-  const { display, listSources } = bridgeFor('Screen capture needs the desktop app (no main-process bridge)')
+  const { display, listSources } = bridgeFor('Screen capture needs')
   const name = config?.kind === 'display' && config.opts.sourceName
   const sources = await listSources({ thumbnailWidth: 0 })
   const id = (sources.find((one) => one.id === source) ?? sources.find((one) => one.name === name))?.id
@@ -115,7 +115,7 @@ const openDisplay: Opener = async (source, { config, lost }) => {
 }
 
 const openNdiReceiveInput: Opener = async (sourceName, { report }) => {
-  const { ndi } = bridgeFor('NDI receive needs the desktop app (no main-process bridge)')
+  const { ndi } = bridgeFor('NDI receive needs')
   const onState = ({ state }: { state: string }) => {
     if (state === 'live') report({ status: 'live' })
     if (state === 'no-frames') report({ status: 'offline', message: 'no frames from NDI source' })
@@ -127,7 +127,7 @@ const openNdiReceiveInput: Opener = async (sourceName, { report }) => {
 }
 
 const openGuestInput: Opener = async (address, { report }) => {
-  const { guest } = bridgeFor('Live guests need the desktop app (no main-process bridge)')
+  const { guest } = bridgeFor('Live guests need')
   const { sessionCode, slot } = parseGuestSlotAddress(address) ?? {}
   if (!sessionCode || !slot) throw new Error(`Not a guest slot address: ${address}`)
   let wasDropped = false
@@ -147,7 +147,7 @@ const openGuestInput: Opener = async (address, { report }) => {
 }
 
 const openGameFrameInput: Opener = async (source, { report }) => {
-  const { game } = bridgeFor('A live game needs the desktop app (no main-process bridge)')
+  const { game } = bridgeFor('A live game needs')
   const key = gameInputKey(source)
   // The bridge measures by it how a direct capture keeps up.
   const gameElement = Object.assign(document.createElement('video'), { muted: true, autoplay: true })

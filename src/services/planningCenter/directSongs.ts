@@ -92,9 +92,9 @@ export async function updateArrangementDirectly(songId: string, id: string, chor
   const answer = await sendArrangement(path, 'PATCH', chordChart, meta)
   if (!answer.ok) throw new Error('Failed to update arrangement')
   const { data = { id } } = (await answer.json()) as Answer
-  const warn = (message: string) => (error: unknown) => console.warn(message, error)
-  if (meta.key) await setKey(path, meta.key).catch(warn('[pcoDataSource] Key sub-resource update failed (non-fatal):'))
-  await setCredits(songId, meta).catch(warn('[pcoDataSource] song-level attribute update failed (non-fatal):'))
+  const warn = (what: string) => (error: unknown) => console.warn(`[pcoDataSource] ${what} (non-fatal):`, error)
+  if (meta.key) await setKey(path, meta.key).catch(warn('Key sub-resource update failed'))
+  await setCredits(songId, meta).catch(warn('song-level attribute update failed'))
   return { success: true, arrangement: toArrangement(data) }
 }
 

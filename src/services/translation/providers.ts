@@ -23,9 +23,9 @@ const provider = (id: string, ask: Ask): TranslationProvider => ({
   },
 })
 
-async function askService<Answer>(failure: string, address: string, options: RequestInit = {}): Promise<Answer> {
+async function askService<Answer>(name: string, address: string, options: RequestInit = {}): Promise<Answer> {
   const answer = await fetch(address, { ...options, signal: AbortSignal.timeout(translationSettings.timeoutMs) })
-  if (!answer.ok) throw new Error(`${failure} ${answer.status}`)
+  if (!answer.ok) throw new Error(`${name} API error: ${answer.status}`)
   return (await answer.json()) as Answer
 }
 const postJson = (body: object, headers: Record<string, string> = {}): RequestInit => ({
@@ -45,7 +45,7 @@ const myMemoryCode = (code: string) => (code === 'zh' ? 'zh-CN' : code)
 export const myMemory = provider('mymemory', async ({ text, from, to }) => {
   const query = new URLSearchParams({ q: text, langpair: `${myMemoryCode(from)}|${myMemoryCode(to)}` })
   const address = `${translationSettings.myMemoryHost}/get?${query}`
-  const answer = await askService<MyMemoryAnswer>('MyMemory API error:', address)
+  const answer = await askService<MyMemoryAnswer>('MyMemory', address)
   const { responseStatus, responseDetails, responseData } = answer
   const translated = responseData?.translatedText
   if (Number(responseStatus) !== 200 || !translated) throw new Error(responseDetails || 'MyMemory translation failed')
@@ -59,7 +59,7 @@ export const libreTranslate = provider('libretranslate', async ({ text, from, to
   const { libreTranslateHost, libreTranslateKey } = translationSettings
   const body = { q: text, source: from, target: to, ...(libreTranslateKey && { api_key: libreTranslateKey }) }
   const address = `${libreTranslateHost}/translate`
-  const answer = await askService<{ translatedText?: string }>('LibreTranslate API error:', address, postJson(body))
+  const answer = await askService<{ translatedText?: string }>('LibreTranslate', address, postJson(body))
   const { translatedText } = answer
   if (!translatedText) throw new Error('LibreTranslate translation failed')
   return { translated: translatedText }
@@ -73,7 +73,7 @@ export const amazonTranslate = (readToken: () => Promise<string | null>): Transl
     const { text, from, to } = request
     const options = postJson({ text, from, to }, { Authorization: `Bearer ${token}` })
     const address = `${backendBase()}/api/translate`
-    const answer = await askService<{ translated?: unknown }>('Amazon Translate API error:', address, options)
+    const answer = await askService<{ translated?: unknown }>('Amazon Translate', address, options)
     const { translated } = answer
     if (typeof translated !== 'string') throw new Error('Amazon Translate returned no translation')
     return { translated }

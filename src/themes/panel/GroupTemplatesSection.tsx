@@ -134,9 +134,8 @@ export function GroupTemplatesSection({ theme, templates }: { theme: Theme; temp
       </Typography>
       {Object.keys(bindings).length === 0 && (
         <Typography data-testid="group-templates-empty" variant="caption" component="p" color="textSecondary">
-          {
-            "No group templates yet. Bind slides to library groups so they'll be used when a song's Verse/Chorus/etc. slides apply this theme."
-          }
+          No group templates yet. Bind slides to library groups so they'll be used when a song's Verse/Chorus/etc.
+          slides apply this theme.
         </Typography>
       )}
       {Object.entries(bindings).map(row)}

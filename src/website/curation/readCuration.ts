@@ -58,9 +58,9 @@ function readEntries<Entry>(
 }
 
 /** Undefined for a list that is missing, or is none. */
-function readList(input: unknown, warning: string, warnings: string[]): unknown[] | undefined {
+function listAt(name: string, input: unknown, warnings: string[]): unknown[] | undefined {
   if (Array.isArray(input)) return input
-  if (input !== undefined) warnings.push(warning)
+  if (input !== undefined) warnings.push(`${name} is not a list; using the default`)
   return undefined
 }
 
@@ -78,7 +78,7 @@ export function readCurationRows(input: unknown, where: string, warnings: string
 }
 
 function readCurationSections(input: unknown, warnings: string[]): CurationSection[] | undefined {
-  const list = readList(input, 'sections is not a list; using the default', warnings)
+  const list = listAt('sections', input, warnings)
   return (
     list &&
     readEntries<CurationSection>(list, warnings, ({ id, label, icon, blurb, rows }, index, isRepeated) => {
@@ -90,18 +90,19 @@ function readCurationSections(input: unknown, warnings: string[]): CurationSecti
   )
 }
 
-const overrideFields: [field: keyof PackOverride, fits: (value: unknown) => boolean, warning: string][] = [
-  ['kind', isText, '.kind is not text; ignored'],
-  ['summary', isText, '.summary is not text; ignored'],
-  ['descriptionHtml', isText, '.descriptionHtml is not text; ignored'],
-  ['art', isText, '.art is not text; ignored'],
-  ['tags', isTextList, '.tags is not a list of text; ignored'],
-  ['hidden', (value) => typeof value === 'boolean', '.hidden is not true/false; ignored'],
+const overrideFields: [field: keyof PackOverride, fits: (value: unknown) => boolean, wanted: string][] = [
+  ['kind', isText, 'text'],
+  ['summary', isText, 'text'],
+  ['descriptionHtml', isText, 'text'],
+  ['art', isText, 'text'],
+  ['tags', isTextList, 'a list of text'],
+  ['hidden', (value) => typeof value === 'boolean', 'true/false'],
 ]
 function readPackOverride(key: string, input: unknown, warnings: string[]): PackOverride | null {
   if (!isRecord(input)) return (warnings.push(`packs.${key} is not an object; dropped`), null)
-  const taken = overrideFields.filter(([field, fits, warning]) => {
-    if (input[field] !== undefined && !fits(input[field])) warnings.push(`packs.${key}${warning}`)
+  const taken = overrideFields.filter(([field, fits, wanted]) => {
+    if (input[field] !== undefined && !fits(input[field]))
+      warnings.push(`packs.${key}.${field} is not ${wanted}; ignored`)
     return fits(input[field])
   })
   return Object.fromEntries(taken.map(([field]) => [field, input[field]]))
@@ -117,7 +118,7 @@ function readPacks(input: unknown, warnings: string[]): SiteCuration['packs'] {
 }
 
 function readCurationPages(input: unknown, warnings: string[]): CurationPage[] | undefined {
-  const list = readList(input, 'pages is not a list; using the default', warnings)
+  const list = listAt('pages', input, warnings)
   return (
     list &&
     readEntries<CurationPage>(list, warnings, ({ slug, title, body }, index, isRepeated) => {
@@ -150,9 +151,9 @@ function readRail(list: unknown[], usual: readonly MenuItem[], warnings: string[
 function readCurationNav(input: unknown, usual: SiteCuration['nav'], warnings: string[]): SiteCuration['nav'] {
   if (input !== undefined && !isRecord(input)) warnings.push('nav is not an object; using the default')
   if (!isRecord(input)) return usual
-  const railList = readList(input['rail'], 'nav.rail is not a list; using the default', warnings)
+  const railList = listAt('nav.rail', input['rail'], warnings)
   const rail = railList ? readRail(railList, usual.rail, warnings) : usual.rail
-  const footerList = readList(input['footer'], 'nav.footer is not a list; using the default', warnings)
+  const footerList = listAt('nav.footer', input['footer'], warnings)
   const footer =
     footerList &&
     readEntries<FooterLink>(footerList, warnings, ({ label, href }, index) =>

@@ -150,9 +150,7 @@ function LivePreview({ query, packs }: { query: RowQuery; packs: readonly SitePa
   const found = previewRowQuery(query, packs)
   if (found.status === 'decline')
     return (
-      <Note>
-        {"The site can't answer this query with the current data, so it will use this row's default instead."}
-      </Note>
+      <Note>The site can't answer this query with the current data, so it will use this row's default instead.</Note>
     )
   return (
     <>

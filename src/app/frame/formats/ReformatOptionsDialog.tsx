@@ -187,8 +187,8 @@ export function ReformatOptionsDialog({ open, onClose, onApply, source, target }
       )}
       {strategy === 'scale' && (
         <Typography>
-          All content will be scaled uniformly by <strong>{Math.round(scaleFactor * 100)}%</strong>
-          {'. The design will look identical at the new size.'}
+          All content will be scaled uniformly by <strong>{Math.round(scaleFactor * 100)}%</strong>. The design will
+          look identical at the new size.
         </Typography>
       )}
     </DialogFrame>

@@ -82,8 +82,7 @@ export function BackgroundTasksButton() {
   useDismissal(tasks)
   if (tasks.length === 0) return null
   const running = tasks.filter(isRunning).length
-  const runningTitle = running === 1 ? '1 task running' : `${running} tasks running`
-  const title = running ? runningTitle : 'Background tasks'
+  const title = running ? `${running} task${running === 1 ? '' : 's'} running` : 'Background tasks'
   return (
     <Box sx={{ position: 'relative' }}>
       <Tooltip title={isOpen ? '' : title}>

@@ -24,7 +24,7 @@ function NewRole({ kind, parents }: { kind: RoleKind; parents: readonly RoleReco
   )
   return (
     <NewEntryRow
-      title={isSlide ? 'New slide role' : 'New layer role'}
+      title={`New ${kind} role`}
       placeholder={isSlide ? 'Role name' : 'Box name'}
       after={choice}
       onAdd={add}

@@ -43,9 +43,8 @@ export function AddBrandDialog({ open, onCancel, onAdd, pickFolder }: Props) {
       }
     >
       <Typography color="textSecondary">
-        {
-          'Pick a brand project folder. Once subscribed, brand assets appear in the Brands tab and update when the brand owner publishes new versions.'
-        }
+        Pick a brand project folder. Once subscribed, brand assets appear in the Brands tab and update when the brand
+        owner publishes new versions.
       </Typography>
       <Tooltip title={hasHost() ? '' : needsDesktopText}>
         <span>

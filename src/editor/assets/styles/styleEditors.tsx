@@ -152,9 +152,8 @@ export function StyleMaskEditor(props: Part<'luminanceMask'>) {
   return (
     <>
       <Hint>
-        {
-          'Pick a media swatch to use as a luminance mask. (Drag from the Media tab onto this editor in a future task, or paste an asset hash here.)'
-        }
+        Pick a media swatch to use as a luminance mask. (Drag from the Media tab onto this editor in a future task, or
+        paste an asset hash here.)
       </Hint>
       <Button variant="outlined" onClick={() => void choosePicture()} sx={{ mt: 1 }}>
         Choose picture…

@@ -62,8 +62,8 @@ const edges = [
   ['bottom', 'Align Bottom', AlignVerticalBottom],
 ] as const
 const axes = [
-  ['horizontal', 'Distribute Horizontally', 'Distribute Horizontally (needs 3+ layers)', HorizontalDistribute],
-  ['vertical', 'Distribute Vertically', 'Distribute Vertically (needs 3+ layers)', VerticalDistribute],
+  ['horizontal', 'Distribute Horizontally', HorizontalDistribute],
+  ['vertical', 'Distribute Vertically', VerticalDistribute],
 ] as const
 const gapPx = 14
 /** It stays in sight when what is chosen reaches beyond the window. */
@@ -125,10 +125,10 @@ export function AlignBar() {
         <Button key={edge} title={title} Icon={Icon} onClick={() => alignSelectedLayers(edge, target)} />
       ))}
       <Divider orientation="vertical" flexItem sx={{ mx: 0.5 }} />
-      {axes.map(([axis, title, titleOfFew, Icon]) => (
+      {axes.map(([axis, title, Icon]) => (
         <Button
           key={axis}
-          title={isFew ? titleOfFew : title}
+          title={isFew ? `${title} (needs 3+ layers)` : title}
           Icon={Icon}
           isDisabled={isFew}
           onClick={() => distributeSelectedLayers(axis)}

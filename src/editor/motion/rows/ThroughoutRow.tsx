@@ -40,11 +40,7 @@ function MotionControls({ motion, layerType, onChange, onCommit }: ThroughoutPro
   )
   return (
     <>
-      <Hint>
-        {layerType === 'text'
-          ? 'Runs the whole time the text is up, including while it arrives and leaves.'
-          : 'Runs the whole time the layer is up, including while it arrives and leaves.'}
-      </Hint>
+      <Hint>{`Runs the whole time the ${layerType === 'text' ? 'text' : 'layer'} is up, including while it arrives and leaves.`}</Hint>
       <SelectField
         label="Motion"
         value={motion.preset}

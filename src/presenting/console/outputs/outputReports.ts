@@ -26,10 +26,8 @@ import { joinTimeline } from '../../timeline/joinTimeline.ts'
 import { followOverlayLibrary } from '../overlays/overlayLibrary.ts'
 
 const labelOf = (id: string) => findDestination(id)?.label ?? 'Output'
-const ovcSetDestinationRecovering = (id: string, recovering: boolean) =>
-  changeDestination(id, (destination) => ({ ...destination, recovering }))
-const ovcSetDestinationDisplayCoverage = (id: string, displayCoverage: OutputDestination['displayCoverage']) =>
-  changeDestination(id, (destination) => ({ ...destination, displayCoverage }))
+const mark = (id: string, marks: Partial<OutputDestination>) =>
+  changeDestination(id, (destination) => ({ ...destination, ...marks }))
 
 /** What happens to output windows without the console's doing. */
 function followOutputs(): void {
@@ -43,7 +41,7 @@ function followOutputs(): void {
     if (phase === 'recovered') screenHealthNoteActivity(id)
     if (phase === 'lost') toastService.warning(`${labelOf(id)} lost — recovering…`)
     if (phase === 'recovered') toastService.success(`${labelOf(id)} is back online`)
-    if (phase !== 'failed') return ovcSetDestinationRecovering(id, phase === 'lost')
+    if (phase !== 'failed') return mark(id, { recovering: phase === 'lost' })
     // A stream would send its last picture to the public for ever, while the editor shows it as off.
     // A display keeps its black window: behind it lies the desktop.
     const failed = findDestination(id)
@@ -60,7 +58,7 @@ function followOutputs(): void {
   outputs?.onOutputStats(({ destinationId }) => screenHealthNoteActivity(destinationId))
   outputs?.onOutputTrace(recordStageTiming)
   outputs?.onOutputDisplayState(({ destinationId: id, displayName, covering, disconnected, refusedEditorDisplay }) => {
-    ovcSetDestinationDisplayCoverage(id, { displayName, covering })
+    mark(id, { displayCoverage: { displayName, covering } })
     if (refusedEditorDisplay)
       toastService.warning(
         `${displayName} is the screen you're working on — opened a window instead of covering it. Pick that display again in the output's settings to cover it on purpose.`,

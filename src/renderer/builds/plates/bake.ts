@@ -42,6 +42,13 @@ export interface PlateBakeInput {
   /** A corner of a pixel on which the text was painted. */
   glyphOrigin: Spot
   maxTexture: number
+  /** Whoever it is for has left. */
+  isAbandoned(): boolean
+}
+export class LayerWentAway extends Error {
+  constructor() {
+    super('layer went away mid-bake')
+  }
 }
 /** One row of one piece. */
 export interface Plate {
@@ -136,6 +143,8 @@ export class PlateBakeJob implements SlicedJob {
   step(): StepAnswer {
     if (this.result || this.phase === 'done') return 'done'
     try {
+      // Else the next slide's text would wait behind those of slides that were passed by.
+      if (this.input.isAbandoned()) throw new LayerWentAway()
       const { done, value } = this.steps.next()
       if (!done) return value
       this.finish(value)

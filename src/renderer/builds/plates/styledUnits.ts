@@ -3,7 +3,7 @@ import { nextFrame } from '../../assembly/frameBreaks.ts'
 import { withRenderLock } from '../../gpu/renderLock.ts'
 import type { PlacedSheet } from '../../text/glyphSheet.ts'
 import { coarserGranularity } from '../unitSupport.ts'
-import { startPlateBake, type PlateBakeJob, type UnitPlates } from './bake.ts'
+import { LayerWentAway, startPlateBake, type PlateBakeInput, type PlateBakeJob, type UnitPlates } from './bake.ts'
 import { postBuildNotice, recordBake, toMB, withdrawBuildNotices, type BakeRecord } from './bakeLog.ts'
 import { BakeScheduler, type SliceStats } from './BakeScheduler.ts'
 import type { BakeRow } from './layout.ts'
@@ -98,7 +98,8 @@ export async function buildStyledUnits(input: StyledUnitInput): Promise<HeldPlat
       notice(input, 'cap', granularity, `has too many pieces to build ${phrase}; trying one step coarser`)
       continue
     }
-    const job = start(input, units)
+    const isAbandoned = () => (pending.get(key) ?? [input]).every(({ root }) => root.destroyed)
+    const job = start(input, { units, isAbandoned })
     if (job && mode === 'sliced') {
       void scheduleSlicedBake(input, key, granularity, job)
       return 'baking'
@@ -120,9 +121,9 @@ function hold(input: StyledUnitInput, cache: PlateCache, key: string, granularit
   return { granularity, plates, release: () => cache.release(plates) }
 }
 
-function start(input: StyledUnitInput, units: readonly PlacedSheet[]): PlateBakeJob | null {
+function start(input: StyledUnitInput, bake: Pick<PlateBakeInput, 'units' | 'isAbandoned'>): PlateBakeJob | null {
   try {
-    return startPlateBake({ ...input, units, maxTexture: largestTexture(input.renderer) })
+    return startPlateBake({ ...input, ...bake, maxTexture: largestTexture(input.renderer) })
   } catch (error) {
     warnOfFailure(input.layerName, error)
     return null
@@ -210,7 +211,8 @@ async function scheduleSlicedBake(
     })
     return
   }
-  if (!isRendererAlive(input.renderer)) return
+  // A text that has left can be cut when its slide comes back.
+  if (!isRendererAlive(input.renderer) || run.error() instanceof LayerWentAway) return
   failed.add(key)
   const phrase = phrases[granularity]
   if (outcome === 'deadline')

@@ -50,21 +50,6 @@ export function chatSessionMessage(publication: ChatPublication): ChannelMessage
   return { type: 'chat.message', message }
 }
 
-type ChannelName = 'session' | 'state' | 'co-operator' | 'chat-v2' | 'host'
-const handlerErrors: Record<ChannelName, string> = {
-  session: '[ov] session handler error',
-  state: '[ov] state handler error',
-  'co-operator': '[ov] co-operator handler error',
-  'chat-v2': '[ov] chat-v2 handler error',
-  host: '[ov] host handler error',
-}
-const subscribeFailures: Record<Exclude<ChannelName, 'host'>, string> = {
-  session: '[ov] session channel subscribe failed',
-  state: '[ov] state channel subscribe failed (server may not yet support it)',
-  'co-operator': '[ov] co-operator channel subscribe failed',
-  'chat-v2': '[ov] chat-v2 channel subscribe failed (server may not yet support it)',
-}
-
 /** Follows a session's channels until the answer is called. `access` is asked anew whenever a token is needed. */
 export function startPresenterWs(access: () => SessionAccess, handlers: PresenterHandlers): () => void {
   const { baseUrl, sessionId, token } = access()
@@ -77,31 +62,33 @@ export function startPresenterWs(access: () => SessionAccess, handlers: Presente
     return (usedToken = fresh)
   }
   const client = new Centrifuge(wsUrlFromBaseUrl(baseUrl), { token: usedToken, getToken, maxReconnectDelay: 5000 })
-  const guarded = (name: ChannelName, handler: Handler) => (data: unknown) => {
+  const guarded = (name: string, handler: Handler) => (data: unknown) => {
     try {
       if (!isStopped && typeof data === 'object' && data !== null) handler(data as ChannelMessage)
     } catch (error) {
-      console.error(handlerErrors[name], error)
+      console.error(`[ov] ${name} handler error`, error)
     }
   }
-  const follow = (name: keyof typeof subscribeFailures, channel: string, handler: Handler) => {
+  const follow = (name: string, channel: string, handler: Handler, hint = '') => {
     const take = guarded(name, handler)
     const subscription = client.newSubscription(channel)
     subscription.on('publication', ({ data }) => take(data))
     subscription.on('unsubscribed', ({ reason }) => {
-      if (!isStopped) console.warn(subscribeFailures[name], reason)
+      if (!isStopped) console.warn(`[ov] ${name} channel subscribe failed${hint}`, reason)
     })
     subscription.subscribe()
     return { subscription, take }
   }
   const { onSessionMessage, onStateMessage, onHostMessage, onConnected, coOperator } = handlers
+  const newerHint = ' (server may not yet support it)'
   follow('session', `session:${encodeURIComponent(sessionId)}`, onSessionMessage)
-  if (onStateMessage) follow('state', `state:${encodeURIComponent(sessionId)}`, onStateMessage)
+  if (onStateMessage) follow('state', `state:${encodeURIComponent(sessionId)}`, onStateMessage, newerHint)
   if (coOperator) follow('co-operator', coOperator.channel, coOperator.onMessage)
-  const chat = follow('chat-v2', `chat-v2:${sessionId}`, (publication) => {
+  const takeChat = (publication: ChannelMessage) => {
     const message = chatSessionMessage(publication)
     if (message) onSessionMessage(message)
-  })
+  }
+  const chat = follow('chat-v2', `chat-v2:${sessionId}`, takeChat, newerHint)
   chat.subscription.on('subscribed', () => {
     chat.subscription
       .history({ limit: CHAT_HISTORY_CAP, reverse: true })

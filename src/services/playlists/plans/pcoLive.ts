@@ -19,20 +19,20 @@ function stepsTo({ currentItemId, itemSequenceById }: PcoLiveStatus, targetId: s
 export async function advancePcoLiveToItem(target: LiveTarget): Promise<void> {
   const { serviceTypeId, planId, targetPcoItemId, isStale = () => false } = target
   const pco = getPlanningCenter()
-  let failure = '[pco-live] failed to read live status:'
+  let doing = 'failed to read live status:'
   try {
     const status = await pco.getLiveStatus(serviceTypeId, planId)
     if (isStale()) return
     if (!Object.hasOwn(status.itemSequenceById, targetPcoItemId))
       return console.warn(`[pco-live] target item ${targetPcoItemId} not found in the live plan's items`)
-    failure = '[pco-live] failed to take control before advancing:'
+    doing = 'failed to take control before advancing:'
     if (!status.hasController) await pco.toggleLiveControl(serviceTypeId, planId)
     const steps = stepsTo(status, targetPcoItemId)
     for (let step = 1; step <= Math.abs(steps) && !isStale(); step++) {
-      failure = `[pco-live] step ${step}/${Math.abs(steps)} failed, stopping:`
+      doing = `step ${step}/${Math.abs(steps)} failed, stopping:`
       await (steps > 0 ? pco.advanceLiveNext : pco.advanceLivePrevious)(serviceTypeId, planId)
     }
   } catch (error) {
-    console.warn(failure, error)
+    console.warn(`[pco-live] ${doing}`, error)
   }
 }

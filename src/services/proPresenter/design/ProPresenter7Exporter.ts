@@ -35,11 +35,7 @@ export const ProPresenter7Exporter = {
   supportedModes: ['flattened', 'editable-text', 'fully-editable'],
   supportsBundleMedia: true,
 
-  supportsLayer: layerSupport(['text', 'image', 'shape', 'vector'], {
-    drawing: 'Drawing layers must be flattened before export to ProPresenter',
-    adjustment: 'Adjustment layers must be flattened before export to ProPresenter',
-    group: 'Group layers must be flattened before export to ProPresenter',
-  }),
+  supportsLayer: layerSupport('ProPresenter', ['text', 'image', 'shape', 'vector']),
 
   translate(slides: readonly RenderedSlide[], options: TranslateOptions): Promise<ProPresenterExport> {
     const { pictureNameOf = (at) => `slide_${at}`, grouping = 'merge-by-name' } = options

@@ -48,7 +48,7 @@ const inPaintOrder = (layers: readonly Layer[], tree: LayerTree): Layer[] =>
   layers.flatMap((layer) => [layer, ...inPaintOrder(tree.childrenOf(layer.id), tree)])
 const outermostOf = (tree: LayerTree) => tree.parentsFirst.filter((layer) => !tree.parentOf(layer))
 
-function placementOf(layer: Layer, tree: LayerTree): Placement & { isUpright: boolean } {
+export function placementOf(layer: Layer, tree: LayerTree): Placement & { isUpright: boolean } {
   const matrix = getCanvasMatrix(layer, tree)
   const { scaleX, scaleY, rotation, skewX } = decomposeMatrix(matrix)
   const centre = applyMatrix(matrix, { x: layer.width / 2, y: layer.height / 2 })

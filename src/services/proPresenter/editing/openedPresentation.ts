@@ -1,9 +1,11 @@
 import { sectionLabelOfSlide } from '../../../content/songs/sectionNames.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { lookOfLayer, type ProPresenterExportDesign } from '../design/convertDesign.ts'
+import { createLayerTree } from '../../../layers/layerTree.ts'
+import { lookOfLayer, placementOf, type ProPresenterExportDesign } from '../design/convertDesign.ts'
 import { slideOfDesign, type SlideWork } from '../design/designSlides.ts'
 import { cuesInArrangementOrder, type PlayedCue } from '../reading/cueOrder.ts'
 import { Presentation } from '../schema/presentation.ts'
+import type { Box } from '../writing/buildInput.ts'
 import { buildCue } from '../writing/buildPresentation.ts'
 import { regroup, type EditedCue } from './regroup.ts'
 import { rewriteCue, type CueChanges } from './rewriteCue.ts'
@@ -12,7 +14,8 @@ import { rewriteCue, type CueChanges } from './rewriteCue.ts'
 interface Fingerprint {
   texts: Map<string, { look: string; chords: string }>
   artwork: string
-  unseenIds: ReadonlySet<string>
+  /** Where the layers lie that show nothing. */
+  unseen: ReadonlyMap<string, Box>
   notes: string
 }
 /**
@@ -25,14 +28,16 @@ export interface OpenedPresentation {
 }
 
 /** The element of such a layer may still hold typed chords, a web page or a camera. */
-const showsNothing = ({ text, shape }: Layer) =>
-  text ? text.content === '' : shape && !shape.fills?.length && !shape.strokes?.length && !shape.strokeEnabled
+const showsNothing = ({ text, shape, isMaskSourceFor }: Layer) =>
+  text
+    ? text.content === ''
+    : shape?.fills?.length === 0 && !shape.strokes?.length && !shape.strokeEnabled && !isMaskSourceFor?.length
 
 function fingerprintOf({ texts, layers, dimensions, background, notes = '' }: ProPresenterExportDesign): Fingerprint {
   const carried = texts.filter(({ needsBaking }) => !needsBaking)
-  const artwork = layers.filter(
-    ({ id, text }) => text?.content !== '' && !carried.some(({ layerId }) => layerId === id),
-  )
+  const tree = createLayerTree(layers)
+  const unseen = new Map(layers.filter(showsNothing).map((layer) => [layer.id, placementOf(layer, tree).box]))
+  const artwork = layers.filter(({ id }) => !unseen.has(id) && !carried.some(({ layerId }) => layerId === id))
   const signatures = artwork
     .toSorted((a, b) => a.zIndex - b.zIndex)
     .map((layer) => lookOfLayer({ ...layer, zIndex: 0 }))
@@ -44,11 +49,18 @@ function fingerprintOf({ texts, layers, dimensions, background, notes = '' }: Pr
       ]),
     ),
     artwork: JSON.stringify([dimensions.width, dimensions.height, background, signatures]),
-    unseenIds: new Set(layers.filter(showsNothing).map(({ id }) => id)),
+    unseen,
     notes,
   }
 }
-const contentOf = ({ texts, artwork, notes }: Fingerprint) => JSON.stringify([[...texts.values()], artwork, notes])
+/** What shows nothing counts only when the file has an element of it. */
+const contentOf = ({ texts, artwork, notes, unseen }: Fingerprint, opened: Fingerprint | undefined) =>
+  JSON.stringify([
+    [...texts.values()],
+    artwork,
+    notes,
+    [...unseen].flatMap(([id, box]) => (opened?.unseen.has(id) ? [box] : [])),
+  ])
 
 /** `designs` are its slides, in its play order. */
 export function rememberOpened(
@@ -73,6 +85,14 @@ function textChanges({ texts }: ProPresenterExportDesign, before: Fingerprint, n
   })
 }
 
+const unseenChanges = (before: Fingerprint, now: Fingerprint): CueChanges['unseen'] =>
+  new Map(
+    [...before.unseen].map(([id, was]) => {
+      const box = now.unseen.get(id)
+      return [id, { box, isMoved: JSON.stringify(box) !== JSON.stringify(was) }]
+    }),
+  )
+
 async function editedCue(
   design: ProPresenterExportDesign,
   opened: OpenedPresentation,
@@ -82,17 +102,17 @@ async function editedCue(
   const now = fingerprintOf(design)
   // The number that a slide has in its section is no part of the group's name.
   const name = design.name === origin?.name ? design.name : sectionLabelOfSlide(design.name)
-  const described = { name, origin, content: `${origin?.cue.uuid?.string}${contentOf(now)}` }
+  const described = { name, origin, content: `${origin?.cue.uuid?.string}${contentOf(now, origin?.fingerprint)}` }
   if (!origin) return { ...described, cue: buildCue(await slideOfDesign(design, work)) }
   const before = origin.fingerprint
   const source = origin.cue.name && name !== origin.name ? { ...origin.cue, name: design.name } : origin.cue
-  if (contentOf(now) === contentOf(before)) return { ...described, cue: source }
+  if (contentOf(now, before) === contentOf(before, before)) return { ...described, cue: source }
   const isArtworkUnchanged = now.artwork === before.artwork
   const built = await slideOfDesign(design, isArtworkUnchanged ? { ...work, flattenedImages: new Map() } : work)
   const cue = rewriteCue(source, buildCue(built), {
     texts: textChanges(design, before, now),
-    openedTextIds: new Set(before.texts.keys()),
-    unseenIds: new Set([...before.unseenIds].filter((id) => now.unseenIds.has(id))),
+    openedTextIds: new Set([...before.texts.keys(), ...[...before.unseen.keys()].filter((id) => now.texts.has(id))]),
+    unseen: unseenChanges(before, now),
     isArtworkUnchanged,
     areNotesUnchanged: now.notes === before.notes,
   })
@@ -100,8 +120,14 @@ async function editedCue(
 }
 
 /** Changes with everything that saving would write. */
-export const signatureOf = (designs: readonly ProPresenterExportDesign[]): string =>
-  JSON.stringify(designs.map((design) => [design.id, design.name, contentOf(fingerprintOf(design))]))
+export const signatureOf = ({ slides }: OpenedPresentation, designs: readonly ProPresenterExportDesign[]): string =>
+  JSON.stringify(
+    designs.map((design) => [
+      design.id,
+      design.name,
+      contentOf(fingerprintOf(design), slides.get(design.id)?.fingerprint),
+    ]),
+  )
 
 /** Cues, groups and arrangements as they are with these slides. */
 export async function applyEdits(

@@ -5,7 +5,7 @@ import { Cue } from '../schema/presentation.ts'
 import type { Graphics_Element, SlideElement } from '../schema/slides.ts'
 import { CustomAttribute, Graphics_Text_Attributes, type Graphics_Text } from '../schema/text.ts'
 import { followWords } from '../songChords.ts'
-import type { Chord } from '../writing/buildInput.ts'
+import type { Box, Chord } from '../writing/buildInput.ts'
 import { importMediaFill } from '../reading/importElement.ts'
 
 /** What became of a slide that was opened from a cue. */
@@ -17,8 +17,8 @@ export interface CueChanges {
   texts: { layerId: string; isUnchanged: boolean; chords: readonly Chord[] | undefined }[]
   /** The layers that were opened as texts. Their ids are those of their elements. */
   openedTextIds: ReadonlySet<string>
-  /** The layers that show nothing here, now as when they were opened. Nothing is built for them. */
-  unseenIds: ReadonlySet<string>
+  /** The layers that showed nothing when they were opened. Those that do now, or are gone, have no box. */
+  unseen: ReadonlyMap<string, { box: Box | undefined; isMoved: boolean }>
   isArtworkUnchanged: boolean
   areNotesUnchanged: boolean
 }
@@ -72,6 +72,10 @@ function withNewText(old: SlideElement, element: Graphics_Element, chords: reado
   }
 }
 
+function withNewPlace(old: SlideElement, { x, y, width, height, rotation = 0 }: Box): SlideElement {
+  return { ...old, element: { ...old.element!, bounds: { origin: { x, y }, size: { width, height } }, rotation } }
+}
+
 function mergeElements(old: SlideElement[], built: SlideElement[], changes: CueChanges): SlideElement[] {
   const idOf = ({ element }: SlideElement) => element?.uuid?.string ?? ''
   const isText = (one: SlideElement) => changes.openedTextIds.has(idOf(one))
@@ -82,12 +86,15 @@ function mergeElements(old: SlideElement[], built: SlideElement[], changes: CueC
       return withNewText(before, built[at]!.element!, chords)
     return chords ? withNewChords(before, chords) : before
   })
-  const isUnseen = (one: SlideElement) => one.element?.hidden === true || changes.unseenIds.has(idOf(one))
-  const isKept = (one: SlideElement) => !isText(one) && (changes.isArtworkUnchanged || isUnseen(one))
+  const keptOf = (one: SlideElement): SlideElement[] => {
+    const unseen = changes.unseen.get(idOf(one))
+    if (unseen) return unseen.box ? [unseen.isMoved ? withNewPlace(one, unseen.box) : one] : []
+    return changes.isArtworkUnchanged || one.element?.hidden ? [one] : []
+  }
   // Texts take the places of texts, so that what lay above one still does. New ones go in front.
   const places = old.filter(isText).length
   const inFront = texts.splice(0, Math.max(0, texts.length - places))
-  const rest = old.flatMap((one) => (isText(one) ? texts.splice(0, 1) : isKept(one) ? [one] : []))
+  const rest = old.flatMap((one) => (isText(one) ? texts.splice(0, 1) : keptOf(one)))
   return [...inFront, ...rest, ...built.slice(changes.texts.length)]
 }
 

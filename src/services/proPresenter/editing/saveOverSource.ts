@@ -31,13 +31,10 @@ export const sourceFileOf = (
   path: string,
   presentation: Presentation,
   designs: readonly ProPresenterExportDesign[],
-): SourceFile => ({
-  path,
-  savedAs: path,
-  opened: rememberOpened(presentation, designs),
-  lastKnown: presentation,
-  signature: signatureOf(designs),
-})
+): SourceFile => {
+  const opened = rememberOpened(presentation, designs)
+  return { path, savedAs: path, opened, lastKnown: presentation, signature: signatureOf(opened, designs) }
+}
 
 const plainFile = (current: Presentation) => ({
   current,
@@ -72,7 +69,7 @@ export async function saveOverSource(
   const { savedAs: path, opened } = source
   const filename = lastSegment(path)
   const folder = path.slice(0, -filename.length)
-  const signature = signatureOf(designs)
+  const signature = signatureOf(opened, designs)
   const isGone = !(await globalThis.desktopAPI!.proPresenter.pathExists(path))
   if (!isGone && signature === source.signature)
     return { success: true, message: `"${filename}" has no changes to save.` }

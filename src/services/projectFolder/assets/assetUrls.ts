@@ -17,10 +17,9 @@ const release = (url: string | null | undefined) => {
 class PictureUrls {
   private readonly done = new Map<string, string | null>()
   private readonly building = new Map<string, Promise<string | null>>()
-  private readonly problem: string
-  /** `problem`: the log's words for a failure. */
-  constructor(problem: string) {
-    this.problem = problem
+  private readonly what: string
+  constructor(what: string) {
+    this.what = what
   }
 
   peek = (key: string) => this.done.get(key)
@@ -31,7 +30,7 @@ class PictureUrls {
     if (running) return running
     const made = build()
       .catch((error: unknown) => {
-        console.warn(this.problem, key, error)
+        console.warn(`[assets] ${this.what} generation failed`, key, error)
         return null
       })
       .then((url) => {
@@ -62,8 +61,8 @@ export abstract class AssetUrls {
   protected readonly project: StorageBackend
   private readonly urls = new Map<string, string>()
   private readonly hashes = new Map<string, string>()
-  private readonly thumbnails = new PictureUrls('[assets] thumbnail generation failed')
-  private readonly proxies = new PictureUrls('[assets] proxy generation failed')
+  private readonly thumbnails = new PictureUrls('thumbnail')
+  private readonly proxies = new PictureUrls('proxy')
 
   constructor(projectPath: string, storage: StorageBackend, project: StorageBackend) {
     this.projectPath = projectPath
@@ -137,7 +136,7 @@ export abstract class AssetUrls {
   async buildThumbnail(hash: string, key: string, size: number): Promise<string | null> {
     const entry = await this.getAssetEntry(hash)
     if (!entry) return null
-    return this.storedPicture(`${folder}/${key}.webp`, '[assets] could not persist thumbnail', hash, async () => {
+    return this.storedPicture(`${folder}/${key}.webp`, 'thumbnail', hash, async () => {
       if (entry.mimeType === 'image/svg+xml') return null
       if (entry.mimeType.startsWith('video/')) {
         const url = await this.getAssetUrl(hash)
@@ -150,20 +149,15 @@ export abstract class AssetUrls {
   async buildProxy(hash: string): Promise<string | null> {
     const entry = await this.getAssetEntry(hash)
     if (!entry || entry.mimeType === 'image/svg+xml' || entry.mimeType.startsWith('video/')) return null
-    return this.storedPicture(
-      `${folder}/${hash}_proxy2048.webp`,
-      '[assets] could not persist proxy rendition',
-      hash,
-      async () => {
-        const blob = await this.getAssetBlob(hash)
-        return blob && buildProxyImage(blob, mediaPictures.proxyBound)
-      },
-    )
+    return this.storedPicture(`${folder}/${hash}_proxy2048.webp`, 'proxy rendition', hash, async () => {
+      const blob = await this.getAssetBlob(hash)
+      return blob && buildProxyImage(blob, mediaPictures.proxyBound)
+    })
   }
 
   private async storedPicture(
     path: string,
-    problem: string,
+    what: string,
     hash: string,
     make: () => Promise<Blob | null | ''>,
   ): Promise<string | null> {
@@ -174,7 +168,7 @@ export abstract class AssetUrls {
       await this.project.createDirectory?.(folder)
       await this.project.writeFile(path, picture)
     } catch (error) {
-      console.warn(problem, hash, error)
+      console.warn(`[assets] could not persist ${what}`, hash, error)
       return URL.createObjectURL(picture)
     }
     return this.urlForStoredFile(this.getPath(path), 'image/webp')

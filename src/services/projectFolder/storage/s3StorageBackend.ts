@@ -1,6 +1,6 @@
 import type { StorageBackend } from './storageBackend.ts'
 
-const refuse = (reason: string) => Promise.reject(new Error(reason))
+const readOnly = (operation: string) => Promise.reject(new Error(`S3StorageBackend is read-only. ${operation}`))
 
 /** Files that a server publishes under one address. */
 export class S3StorageBackend implements StorageBackend {
@@ -43,16 +43,16 @@ export class S3StorageBackend implements StorageBackend {
     return bytes && (JSON.parse(new TextDecoder().decode(bytes)) as T)
   }
   writeFile() {
-    return refuse('S3StorageBackend is read-only. Use API calls for writes.')
+    return readOnly('Use API calls for writes.')
   }
   writeJSON() {
-    return refuse('S3StorageBackend is read-only. Use API calls for writes.')
+    return readOnly('Use API calls for writes.')
   }
   deleteFile() {
-    return refuse('S3StorageBackend is read-only. Use API calls for deletes.')
+    return readOnly('Use API calls for deletes.')
   }
   renameDirectory() {
-    return refuse('S3StorageBackend is read-only. Directory rename is not supported.')
+    return readOnly('Directory rename is not supported.')
   }
   clearCache() {
     this.cache.clear()

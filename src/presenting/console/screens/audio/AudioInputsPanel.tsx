@@ -30,8 +30,6 @@ const rowLook = {
   border: '1px solid var(--border-default)',
   borderRadius: 'var(--radius-lg)',
 }
-const inputsHelp =
-  'Add a microphone or interface to make it a source: it lands on the program mix with its own channels, and every output that can carry audio starts carrying it. Open Audio routing… to choose which of its channels feed which mix channels. Session recordings are narrated from the input marked with the dot — the first one you add, until you say otherwise; with no inputs added, the system default microphone.'
 const nameLook = { flex: 1, minWidth: 0, overflowWrap: 'anywhere' }
 
 function AddedInput({ input, isConnected }: { input: AudioInputDevice; isConnected: boolean }) {
@@ -104,7 +102,12 @@ export function AudioInputsPanel() {
         <Box sx={rowLook}>{present ? 'No audio inputs detected.' : 'Looking for input devices…'}</Box>
       )}
       <Box sx={{ display: 'flex', alignItems: 'start', gap: 2 }}>
-        <Hint>{inputsHelp}</Hint>
+        <Hint>
+          Add a microphone or interface to make it a source: it lands on the program mix with its own channels, and
+          every output that can carry audio starts carrying it. Open Audio routing… to choose which of its channels feed
+          which mix channels. Session recordings are narrated from the input marked with the dot — the first one you
+          add, until you say otherwise; with no inputs added, the system default microphone.
+        </Hint>
         <Button size="small" title="Look for input devices again" aria-label="Rescan audio inputs" onClick={rescan}>
           Rescan
         </Button>

@@ -76,11 +76,12 @@ function Sources({ destination: { id, label }, route }: Props) {
 function Level({ destination: { id, label }, route: { audioMuted: isMuted, audioGain } }: Props) {
   const [dragged, setDragged] = useState<number | null>(null)
   const gain = dragged ?? audioGain
+  const verb = isMuted ? 'Unmute' : 'Mute'
   return (
     <Box sx={row}>
       <IconAction
-        label={isMuted ? `Unmute ${label}` : `Mute ${label}`}
-        tip={isMuted ? 'Unmute this output' : 'Mute this output'}
+        label={`${verb} ${label}`}
+        tip={`${verb} this output`}
         Icon={isMuted ? VolumeOff : VolumeUp}
         color={isMuted ? 'error' : 'default'}
         onClick={() => getState().audioSetDestinationMuted(id, !isMuted)}

@@ -52,6 +52,7 @@ function AuxRow({ left, devices }: Devices & { left: number }) {
 function ChannelStrip({ channel, count, db }: { channel: number; count: number; db: number }) {
   const [isSounding, setSounding] = useState(false)
   const isMuted = audioEngine.mixChannelMuted(channel)
+  const verb = isMuted ? 'Unmute' : 'Mute'
   const percent = isMuted ? 0 : Math.round(meterFraction(db) * 100)
   const playTone = () => {
     audioEngine.playTestTone(channel)
@@ -73,8 +74,8 @@ function ChannelStrip({ channel, count, db }: { channel: number; count: number; 
       </Box>
       {channelLabel(channel, count)}
       <IconAction
-        label={isMuted ? `Unmute channel ${channel + 1}` : `Mute channel ${channel + 1}`}
-        tip={isMuted ? 'Unmute this channel' : 'Mute this channel'}
+        label={`${verb} channel ${channel + 1}`}
+        tip={`${verb} this channel`}
         Icon={isMuted ? VolumeOff : VolumeUp}
         color={isMuted ? 'error' : 'default'}
         onClick={() => muteMixChannel(channel, !isMuted)}

@@ -97,43 +97,25 @@ export const hasAnything = (state: EditorState): boolean =>
   hasOverlays(state) || hasSlide(state) || hasBackground(state)
 
 const clearButtonSpecs = [
-  { label: 'All', name: 'Clear all', tip: 'Clear all (F1)', keys: 'F1', Icon: Block, isOn: hasAnything, kind: 'all' },
+  { label: 'All', name: 'Clear all', keys: 'F1', Icon: Block, isOn: hasAnything, kind: 'all' },
   {
     label: 'Ovr',
     name: 'Clear overlays',
-    tip: 'Clear overlays (F4)',
     keys: 'F4',
     Icon: LayersOutlined,
     isOn: hasOverlays,
     kind: 'overlays',
   },
-  {
-    label: 'Slide',
-    name: 'Clear slide',
-    tip: 'Clear slide (F2)',
-    keys: 'F2',
-    Icon: SubjectOutlined,
-    isOn: hasSlide,
-    kind: 'slide',
-  },
+  { label: 'Slide', name: 'Clear slide', keys: 'F2', Icon: SubjectOutlined, isOn: hasSlide, kind: 'slide' },
   {
     label: 'BG',
     name: 'Clear background',
-    tip: 'Clear background (F3)',
     keys: 'F3',
     Icon: WallpaperOutlined,
     isOn: hasBackground,
     kind: 'background',
   },
-  {
-    label: 'Aud',
-    name: 'Clear audio',
-    tip: 'Clear audio',
-    keys: undefined,
-    Icon: VolumeOffOutlined,
-    isOn: () => false,
-    kind: 'audio',
-  },
+  { label: 'Aud', name: 'Clear audio', keys: undefined, Icon: VolumeOffOutlined, isOn: () => false, kind: 'audio' },
 ] as const
 
 const clearLook = {
@@ -145,11 +127,11 @@ const clearLook = {
   [inLowWindow]: { height: 36, lineHeight: 1.1 },
 } as const
 /** Never disabled: after a restart the screens may show what the console doesn't know of. */
-function ClearButton({ label, name, tip, keys, Icon, isOn, kind }: (typeof clearButtonSpecs)[number]) {
+function ClearButton({ label, name, keys, Icon, isOn, kind }: (typeof clearButtonSpecs)[number]) {
   const isShowing = useEditorStore(isOn)
   const tint = isShowing ? { bgcolor: `${error}38`, borderColor: error } : { color: textSecondary }
   return (
-    <Tooltip title={tip} describeChild disableInteractive enterDelay={500}>
+    <Tooltip title={keys ? `${name} (${keys})` : name} describeChild disableInteractive enterDelay={500}>
       <ButtonBase
         aria-label={name}
         aria-keyshortcuts={keys}

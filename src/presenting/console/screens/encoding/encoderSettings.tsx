@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import { useEffect, useState } from 'react'
-import { forThisComputer } from '../../../../services/app/thisComputer.ts'
+import { thisComputer } from '../../../../services/app/thisComputer.ts'
 import { CommitTextField } from '../../../../ui/fields/CommitTextField.tsx'
 import { Hint, Pair, WithButtons } from '../../../../ui/fields/fieldLayout.tsx'
 import { fieldLook, inputLook, labelLook } from '../../../../ui/fields/fieldLook.ts'
@@ -95,9 +95,10 @@ function KeyEntry({ onSave }: { onSave: (key: string) => void }) {
 /** A key can be stored and removed here, but never read. */
 function StreamKeyRow({ keyRef }: { keyRef: string }) {
   const { isStored, isReplacing, failure, replace, save, remove } = useStreamKey(keyRef)
+  const where = `Stored in ${thisComputer()}’s keychain`
   const note = isStored
-    ? 'Stored in this Mac’s keychain. It never travels with the project.'
-    : 'Stored in this Mac’s keychain only — never in the project file, never shared.'
+    ? `${where}. It never travels with the project.`
+    : `${where} only — never in the project file, never shared.`
   return (
     <>
       {isStored && !isReplacing ? (
@@ -118,7 +119,7 @@ function StreamKeyRow({ keyRef }: { keyRef: string }) {
       ) : (
         <KeyEntry onSave={save} />
       )}
-      <Hint isWarning={failure !== ''}>{failure || forThisComputer(note)}</Hint>
+      <Hint isWarning={failure !== ''}>{failure || note}</Hint>
     </>
   )
 }

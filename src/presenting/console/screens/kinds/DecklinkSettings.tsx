@@ -7,8 +7,6 @@ import { useDestinations } from '../outputs/useRenderSourceRows.ts'
 import { fieldsOf, NotedSwitch, type KindProps } from './kindFields.tsx'
 
 type Options = DecklinkOptions & { deviceLabel?: string }
-const inactiveNote =
-  "Some connectors are inactive in the card's current profile — change the DeckLink profile in Blackmagic Desktop Video Setup to use them."
 const isInactive = ({ duplex }: DecklinkDevice) => duplex === 'inactive'
 
 function DeviceField({ destination, devices }: KindProps & { devices: DecklinkDevice[] }) {
@@ -40,7 +38,12 @@ function DeviceField({ destination, devices }: KindProps & { devices: DecklinkDe
         refused={devices.filter(markOf).map(({ persistentId }) => persistentId)}
         onChange={pick}
       />
-      {devices.some(isInactive) && <Hint>{inactiveNote}</Hint>}
+      {devices.some(isInactive) && (
+        <Hint>
+          Some connectors are inactive in the card's current profile — change the DeckLink profile in Blackmagic Desktop
+          Video Setup to use them.
+        </Hint>
+      )}
     </>
   )
 }
@@ -52,7 +55,7 @@ function Switches({ destination, device }: KindProps & { device: DecklinkDevice 
   const flag = (name: 'diagnostic' | 'sharedTexture' | 'premultiply', label: string, note: string) => (
     <NotedSwitch
       label={label}
-      note={note}
+      note={`${note} Re-arm to apply.`}
       checked={opts[name] === true}
       onChange={(isOn) => change({ [name]: isOn })}
     />
@@ -66,17 +69,17 @@ function Switches({ destination, device }: KindProps & { device: DecklinkDevice 
         disabled={!device?.supportsExternalKeying}
         onChange={(isOn) => change({ keying: isOn ? 'external' : 'none' })}
       />
-      {flag('diagnostic', 'Frame counter', 'Burns a counter into the SDI output to spot skips. Re-arm to apply.')}
+      {flag('diagnostic', 'Frame counter', 'Burns a counter into the SDI output to spot skips.')}
       {flag(
         'sharedTexture',
         'Zero-copy capture (experimental)',
-        'Sends the card frames straight off the GPU instead of copying them on the main thread — smoother animations and dissolves. macOS only; falls back on its own if the card refuses. Re-arm to apply.',
+        'Sends the card frames straight off the GPU instead of copying them on the main thread — smoother animations and dissolves. macOS only; falls back on its own if the card refuses.',
       )}
       {isKeyed &&
         flag(
           'premultiply',
           'Legacy premultiply',
-          'Multiplies the fill by alpha a second time (darkens soft edges). Only for A/B against pre-fix output. Re-arm to apply.',
+          'Multiplies the fill by alpha a second time (darkens soft edges). Only for A/B against pre-fix output.',
         )}
     </>
   )

@@ -10,8 +10,6 @@ import { FrameRateField } from '../encoding/recordFields.tsx'
 import { useDestinations } from '../outputs/useRenderSourceRows.ts'
 import { fieldsOf, NotedSwitch, type KindProps } from './kindFields.tsx'
 
-const otherCameraHint =
-  'NDI Tools is a free download from ndi.video. For a camera with no extra software, add a Virtual Camera destination instead.'
 function WebcamHint() {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   const title = 'Use this output as a webcam'
@@ -38,7 +36,10 @@ function WebcamHint() {
           <li>Start its webcam tool and choose this output’s source name.</li>
           <li>In Zoom, Meet or Teams, pick the NDI camera.</li>
         </Box>
-        <Hint>{otherCameraHint}</Hint>
+        <Hint>
+          NDI Tools is a free download from ndi.video. For a camera with no extra software, add a Virtual Camera
+          destination instead.
+        </Hint>
       </Popover>
     </div>
   )
@@ -74,11 +75,7 @@ export function NdiDestinationSettings({ destination }: KindProps) {
       <Hint>Higher costs more CPU and network bandwidth. Re-arm to apply.</Hint>
       <NotedSwitch
         label="Transparent background"
-        note={
-          alpha
-            ? 'Sends alpha — receivers key the text over their own video. Re-arm to apply.'
-            : 'Sends an opaque picture. Re-arm to apply.'
-        }
+        note={`${alpha ? 'Sends alpha — receivers key the text over their own video.' : 'Sends an opaque picture.'} Re-arm to apply.`}
         checked={alpha}
         onChange={(isOn) => fields.change({ alpha: isOn })}
       />

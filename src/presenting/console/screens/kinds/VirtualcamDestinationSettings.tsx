@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import type { VirtualcamStatus } from '../../../../../bridge/areas/outputs.ts'
-import { forThisComputer, isMac } from '../../../../services/app/thisComputer.ts'
+import { isMac, thisComputer } from '../../../../services/app/thisComputer.ts'
 import { Hint } from '../../../../ui/fields/fieldLayout.tsx'
 import type { KindProps } from './kindFields.tsx'
 import { useVirtualcamStatus, type VirtualcamReadiness } from './useVirtualcamStatus.ts'
@@ -22,7 +22,7 @@ function feedWords({ feeding, sinkOpen, framesEnqueued, lastFrameAgeMs, message 
 
 function wordsOf(status: VirtualcamStatus, readiness: VirtualcamReadiness, isArmed: boolean): Words {
   const { state, message, unsupportedLocation, missingEntitlement, blockedReason } = status
-  if (readiness === 'unavailable') return [forThisComputer('Not available on this Mac'), message]
+  if (readiness === 'unavailable') return [`Not available on ${thisComputer()}`, message]
   if (readiness === 'ready') return isArmed ? feedWords(status) : ['Ready']
   if (readiness === 'awaiting-approval')
     return [
@@ -38,9 +38,7 @@ function wordsOf(status: VirtualcamStatus, readiness: VirtualcamReadiness, isArm
   if (state === 'requesting') return ['Installing…']
   return [
     'Not installed',
-    isMac()
-      ? 'Installs a macOS camera so Zoom, Meet and Chrome can pick up the program.'
-      : 'Installs a camera so Zoom, Meet and Chrome can pick up the program.',
+    `Installs a ${isMac() ? 'macOS ' : ''}camera so Zoom, Meet and Chrome can pick up the program.`,
   ]
 }
 

@@ -60,11 +60,7 @@ export function ScreenDisplaySettings({ destination }: KindProps) {
       </Hint>
       <NotedSwitch
         label="Fullscreen"
-        note={
-          fullscreen
-            ? 'Covers the whole display. Re-arm to apply.'
-            : 'Opens a movable window on that display instead. Re-arm to apply.'
-        }
+        note={`${fullscreen ? 'Covers the whole display.' : 'Opens a movable window on that display instead.'} Re-arm to apply.`}
         checked={fullscreen}
         onChange={(isOn) => change({ fullscreen: isOn })}
       />

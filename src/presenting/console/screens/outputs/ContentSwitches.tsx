@@ -6,35 +6,21 @@ import { contentFlagLabels } from '../../outputs/outputWords.ts'
 import { caption } from '../controls.tsx'
 
 type Place = 'screen' | 'format'
-const titles: Record<Place, string> = { screen: 'Shows on this screen', format: 'Shows on this format' }
-const notes: Record<Place, Record<keyof ContentFlags, { on: string; off: string }>> = {
-  screen: {
-    showOverlays: {
-      on: 'Triggered overlays appear over the slide.',
-      off: 'Triggered overlays are held back from this screen.',
-    },
-    showBackgrounds: {
-      on: 'Shows the background behind the slide.',
-      off: 'Slide only — the background never reaches this screen.',
-    },
-    showAnimations: {
-      on: 'Slide transitions and text builds play on this screen.',
-      off: 'Text arrives instantly — no write-on animation on this screen.',
-    },
+const notes: Record<keyof ContentFlags, { on: (place: Place) => string; off: string }> = {
+  showOverlays: {
+    on: () => 'Triggered overlays appear over the slide.',
+    off: 'Triggered overlays are held back from this',
   },
-  format: {
-    showOverlays: {
-      on: 'Triggered overlays appear over the slide.',
-      off: 'Triggered overlays are held back from this format.',
-    },
-    showBackgrounds: {
-      on: 'Shows the background behind the slide.',
-      off: 'Slide only — the background never reaches this format.',
-    },
-    showAnimations: {
-      on: 'Text builds (word/line write-on) play on this format.',
-      off: 'Text arrives instantly — no write-on animation on this format.',
-    },
+  showBackgrounds: {
+    on: () => 'Shows the background behind the slide.',
+    off: 'Slide only — the background never reaches this',
+  },
+  showAnimations: {
+    on: (place) =>
+      place === 'screen'
+        ? 'Slide transitions and text builds play on this screen.'
+        : 'Text builds (word/line write-on) play on this format.',
+    off: 'Text arrives instantly — no write-on animation on this',
   },
 }
 
@@ -47,9 +33,9 @@ interface Props {
 }
 /** What of a slide reaches one screen, or every receiver of a format. */
 export function ContentSwitches({ place, content, offNoteOf, onChange }: Props) {
-  const title = titles[place]
+  const title = `Shows on this ${place}`
   const noteOf = (flag: keyof ContentFlags) =>
-    content[flag] ? notes[place][flag].on : (offNoteOf?.(flag) ?? notes[place][flag].off)
+    content[flag] ? notes[flag].on(place) : (offNoteOf?.(flag) ?? `${notes[flag].off} ${place}.`)
   return (
     <Box role="group" aria-label={title}>
       <Box sx={{ ...caption, fontSize: 11, textTransform: 'uppercase' }}>{title}</Box>

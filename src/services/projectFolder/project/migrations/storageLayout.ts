@@ -14,21 +14,17 @@ async function relocate(backend: StorageBackend, from: string, to: string): Prom
  * list that a reader would make finds the old one's place taken.
  */
 export async function migrateProjectStorage(backend: StorageBackend): Promise<void> {
-  const step = async (problem: string, work: () => Promise<void>) => {
+  const step = async (what: string, work: () => Promise<void>) => {
     try {
       await work()
     } catch (error) {
-      console.warn(problem, error)
+      console.warn(`[migrateProjectStorage] ${what} skipped (non-fatal):`, error)
     }
   }
   const { LEGACY_SWATCHES_JSON, SWATCHES_JSON, LEGACY_ASSET_MANIFEST, ASSET_MANIFEST, BRANDS_JSON } = ProjectPaths
-  await step('[migrateProjectStorage] swatches.json relocation skipped (non-fatal):', () =>
-    relocate(backend, LEGACY_SWATCHES_JSON, SWATCHES_JSON),
-  )
-  await step('[migrateProjectStorage] asset manifest relocation skipped (non-fatal):', () =>
-    relocate(backend, LEGACY_ASSET_MANIFEST, ASSET_MANIFEST),
-  )
-  await step('[migrateProjectStorage] brands.json initialization skipped (non-fatal):', async () => {
+  await step('swatches.json relocation', () => relocate(backend, LEGACY_SWATCHES_JSON, SWATCHES_JSON))
+  await step('asset manifest relocation', () => relocate(backend, LEGACY_ASSET_MANIFEST, ASSET_MANIFEST))
+  await step('brands.json initialization', async () => {
     if (!(await backend.fileExists(BRANDS_JSON))) await backend.writeJSON(BRANDS_JSON, { brands: [] })
   })
 }
