@@ -1,3 +1,4 @@
+import { timelineKinds } from '../../model/fileBuilders.ts'
 import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
 import type { HeskSlide, PresentationTimeline, StoreFile, StoreSlide, StoreVariant } from '../../model/records.ts'
 import { getVariantLayers } from '../../model/variantLayers.ts'
@@ -52,7 +53,7 @@ function shownVariant(state: EditorState, slide: StoreSlide): StoreVariant {
 }
 
 function snapshotTimelineEditorState(state: EditorState) {
-  const file = state.files.find(({ id, fileType }) => id === state.activeFileId && fileType === 'presentation')
+  const file = state.files.find(({ id, fileType }) => id === state.activeFileId && timelineKinds.has(fileType))
   if (!file) return null
   const slides = state.slides.filter(({ fileId }) => fileId === file.id)
   const variants = new Map(slides.map((slide) => [slide.id, shownVariant(state, slide)]))
