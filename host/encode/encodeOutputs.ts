@@ -7,7 +7,7 @@ import { ffmpegProgram } from '../media/programs.ts'
 import type { SinkOutputs } from '../orvane/sinkOutputs.ts'
 import { validateEncodeCombo, type EncodeTarget } from './encodeArguments.ts'
 import { attachEncodeSender } from './encodeOffscreen.ts'
-import { createStreamKeyStore, thisComputer } from './streamKeyStore.ts'
+import { createStreamKeyStore, kindOfComputer } from './streamKeyStore.ts'
 import { removeIfEmpty, reserveTakeFile } from './takeFile.ts'
 
 const api = desktopApi.orvanePopout
@@ -86,7 +86,8 @@ export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
     startEncodeDestination(id, { ...opts, videoCodec: 'h264' }, async () => {
       await files.secrets.unlocked()
       const streamKey = streamKeys.get(opts.streamKeyRef)
-      if (!streamKey) throw new Error(`Stream key not set on this ${thisComputer} — add it in this output’s settings.`)
+      if (!streamKey)
+        throw new Error(`Stream key not set on this ${kindOfComputer} — add it in this output’s settings.`)
       return { kind: 'rtmp', url: checkedIngest(opts.url), streamKey }
     }),
   )

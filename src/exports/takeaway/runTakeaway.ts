@@ -9,7 +9,7 @@ import { toSafeFileName } from '../../services/projectFolder/fileNames.ts'
 import { DEFAULT_CANVAS_SIZE } from '../../model/canvasFormats.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { getVariantKey } from '../../model/variantKeys.ts'
-import { variantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import { loadProjectSlides } from '../../services/projectFolder/project/folderReaders.ts'
 import { withoutStyleLinks } from '../../services/themes/themeStyle.ts'
 import { saveArchive } from '../exportArchive.ts'
@@ -61,7 +61,7 @@ async function themeCard(themePath: string | undefined, role: string, size: Size
   const [key, { canvasSize, backgroundColor }] = Object.entries(template.variants).toSorted(
     ([, a], [, b]) => distance(a.canvasSize) - distance(b.canvasSize),
   )[0]!
-  const shown = variantLayers(template, key).filter((layer) => !isPreviewOnly(layer))
+  const shown = getVariantLayers(template, key).filter((layer) => !isPreviewOnly(layer))
   const layers = await resolveLayerAssetSources(withoutStyleLinks(shown), themePath)
   return { layers, canvasSize, ...(backgroundColor && { backgroundColor }), backgroundEnabled: !!backgroundColor }
 }

@@ -1,3 +1,4 @@
+import { counted } from '../../services/app/amountTexts.ts'
 import Alert from '@mui/material/Alert'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
@@ -14,7 +15,7 @@ import {
 } from '../../services/playlists/plans/planSync.ts'
 import type { PcoLink, Playlist } from '../../services/playlists/records.ts'
 import { formatLength } from '../../services/playlists/times.ts'
-import { counted, Waiting } from '../parts.tsx'
+import { Waiting } from '../parts.tsx'
 import { QuestionDialog } from '../QuestionDialog.tsx'
 import { MainButton } from '../../ui/dialogs/buttons.tsx'
 import { ChangeGroup } from './ChangeGroup.tsx'
