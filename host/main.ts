@@ -48,6 +48,11 @@ async function run(instance: Instance): Promise<void> {
       console.error(problem.message)
       recordMainProcessFailure(launch.userDataFolder, 'uncaught-exception', problem, true)
       process.exitCode = 1
+      // Nothing else tells a crash of the browser from somebody who ended it.
+      void shell.browserExit.then((exit) => {
+        console.error(`The browser ended with ${exit}.`)
+        recordMainProcessFailure(launch.userDataFolder, 'uncaught-exception', `The browser ended with ${exit}.`, false)
+      })
     }
     // Also while the editor is being closed: its window can't say any more that it has gone.
     void host.quit()

@@ -1,5 +1,4 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import sharp from 'sharp'
 import type { ExpandRequest } from '../../bridge/areas/media.ts'
 import { SEPARATE_LAYERS_MAX_LAYERS, SEPARATE_LAYERS_MIN_LAYERS } from '../../bridge/separateLayers.ts'
 import { findMakerServices } from '../makerServices.ts'
@@ -48,6 +47,8 @@ const SEPARATE_LAYERS_POLL_INTERVAL_MS = 3000
 const SEPARATE_LAYERS_POLL_TIMEOUT_MS = 300_000
 const BRIA_POLL_INTERVAL_MS = 2000
 const BRIA_POLL_TIMEOUT_MS = 120_000
+/** Its code would be a third of what the host reads at the program's start. */
+const readPicture = async (png: Uint8Array) => (await import('sharp')).default(png)
 const toDataUri = (png: Uint8Array) => `data:image/png;base64,${Buffer.from(png).toString('base64')}`
 const reach = (url: string, request: RequestInit) =>
   fetch(url, request).catch((error: unknown) =>
@@ -125,17 +126,14 @@ async function runDirectJob(model: string, key: string, body: object, job: Hoste
   return falPollAndFetchDirect(await falSubmitDirect())
 }
 
-async function download(url: string, failure: Failure, signal: AbortSignal): Promise<Uint8Array> {
+async function download(url: string, what: string, signal: AbortSignal): Promise<Uint8Array> {
   const response = await reach(url, { signal })
-  if (!response.ok) throw new Error(failure(response.status))
+  if (!response.ok) throw new Error(`Failed to download ${what}: ${response.status}`)
   return new Uint8Array(await response.arrayBuffer())
 }
 
-const downloadResult = (url: string, signal: AbortSignal): Promise<Uint8Array> =>
-  download(url, (status) => `Failed to download result: ${status}`, signal)
-
 async function computeOpaqueCoverage(png: Uint8Array): Promise<number> {
-  const alpha = await sharp(png).ensureAlpha().extractChannel(3).raw().toBuffer()
+  const alpha = await (await readPicture(png)).ensureAlpha().extractChannel(3).raw().toBuffer()
   return alpha.reduce((count, value) => count + Math.sign(value), 0) / alpha.length
 }
 function nameLayers(coverages: number[]): string[] {
@@ -153,7 +151,7 @@ function parseFalResponse({ has_nsfw_concepts: unsafe, images }: Answer): Pictur
 }
 
 export async function runSeparateLayersJob(png: Uint8Array, count: number, job: HostedJob) {
-  const { width, height } = await sharp(png).metadata()
+  const { width, height } = await (await readPicture(png)).metadata()
   if (Math.max(width, height) > MAX_INPUT_DIMENSION)
     throw new Error(
       `Image is ${width}×${height}px — Separate into Layers supports up to ${MAX_INPUT_DIMENSION}px on the longest side.`,
@@ -177,8 +175,7 @@ export async function runSeparateLayersJob(png: Uint8Array, count: number, job: 
   const layers = parseFalResponse(result)
   job.onPhase?.('downloading')
   const images: Uint8Array[] = []
-  for (const { url = '' } of layers)
-    images.push(await download(url, (status) => `Failed to download layer: ${status}`, job.signal))
+  for (const { url = '' } of layers) images.push(await download(url, 'layer', job.signal))
   return {
     images,
     meta: { names: nameLayers(await Promise.all(images.map(computeOpaqueCoverage))), numLayers: images.length },
@@ -203,7 +200,7 @@ async function runBriaJob(
     : runProxyJob(proxyPath, proxied, job, pace))
   if (!image?.url) throw new Error('The AI service returned no image')
   return {
-    imagePng: await downloadResult(image.url, job.signal),
+    imagePng: await download(image.url, 'result', job.signal),
     width: image.width ?? 0,
     height: image.height ?? 0,
   }

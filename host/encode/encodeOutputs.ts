@@ -7,7 +7,7 @@ import { ffmpegProgram } from '../media/programs.ts'
 import type { SinkOutputs } from '../orvane/sinkOutputs.ts'
 import { validateEncodeCombo, type EncodeTarget } from './encodeArguments.ts'
 import { attachEncodeSender } from './encodeOffscreen.ts'
-import { createStreamKeyStore, thisComputer } from './streamKeyStore.ts'
+import { createStreamKeyStore, kindOfComputer } from './streamKeyStore.ts'
 import { removeIfEmpty, reserveTakeFile } from './takeFile.ts'
 
 const api = desktopApi.orvanePopout
@@ -66,7 +66,6 @@ export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
     })
     return { ...answer, startedAtMs: Date.now() }
   }
-  const stopEncodeDestination = (_from: unknown, id: string) => sinks.stop(id)
   async function finalizeEncoders(): Promise<void> {
     await Promise.allSettled(Array.from(encodeOutputs.keys(), (id) => sinks.stop(id)))
     await Promise.all(finishing)
@@ -87,11 +86,12 @@ export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
     startEncodeDestination(id, { ...opts, videoCodec: 'h264' }, async () => {
       await files.secrets.unlocked()
       const streamKey = streamKeys.get(opts.streamKeyRef)
-      if (!streamKey) throw new Error(`Stream key not set on this ${thisComputer} — add it in this output’s settings.`)
+      if (!streamKey)
+        throw new Error(`Stream key not set on this ${kindOfComputer} — add it in this output’s settings.`)
       return { kind: 'rtmp', url: checkedIngest(opts.url), streamKey }
     }),
   )
-  for (const stop of [api.stopRecord, api.stopRtmp]) router.handle(stop, stopEncodeDestination)
+  for (const stop of [api.stopRecord, api.stopRtmp]) router.handle(stop, (_from, id) => sinks.stop(id))
   router.handle(api.listEncoders, () => probeFfmpegEncoders(ffmpegProgram()))
   router.handle(desktopApi.streamKeys.set, async (_from, ref, key) => {
     await files.sealer.ready()

@@ -1,7 +1,7 @@
 import type { FileServices } from '../fileServices.ts'
 
 const SECRETS_FIELD = 'stream_keys'
-export const thisComputer = process.platform === 'darwin' ? 'Mac' : 'computer'
+export const kindOfComputer = process.platform === 'darwin' ? 'Mac' : 'computer'
 
 /** Pages store keys and ask whether there is one. Only the host reads them. */
 export function createStreamKeyStore({ secrets, sealer }: Pick<FileServices, 'secrets' | 'sealer'>) {
@@ -16,7 +16,7 @@ export function createStreamKeyStore({ secrets, sealer }: Pick<FileServices, 'se
   return {
     set(ref: string, key: string): { ok: boolean; message: string } {
       if (!sealer.available()) {
-        const message = `This ${thisComputer} has no secure keychain available, so the stream key can’t be stored.`
+        const message = `This ${kindOfComputer} has no secure keychain available, so the stream key can’t be stored.`
         return { ok: false, message }
       }
       secrets.change(SECRETS_FIELD, { ...readTable(), [ref]: sealer.seal(key) })

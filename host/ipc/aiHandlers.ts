@@ -127,25 +127,21 @@ const isServiceNear = () => isPrivateOrLoopbackHost(new URL(findMakerServices().
 function registerBriaHandlers({ router, files }: AiHost): void {
   async function edit(
     from: Sender,
-    offlineText: string,
+    name: string,
     work: (job: HostedJob) => ReturnType<typeof expand>,
   ): Promise<ImageEditAnswer> {
     const startedAt = Date.now()
     try {
       if (!isServiceNear() && (await from.win.run('navigator.onLine')) === false)
-        throw new BriaCodedError('offline', offlineText)
+        throw new BriaCodedError('offline', `${name} needs an internet connection`)
       return { ok: true, ...(await withCancellableJob(files, from, work)), ms: Date.now() - startedAt }
     } catch (error) {
       return toFailure(error as Error)
     }
   }
   router.handle(ai.briaRefusal, () => findBriaRefusal(files.secrets.getWordPressBearerToken()))
-  router.handle(ai.briaErase, (from, request) =>
-    edit(from, 'Remove needs an internet connection', (job) => erase(request, job)),
-  )
-  router.handle(ai.briaExpand, (from, request) =>
-    edit(from, 'Generative Expand needs an internet connection', (job) => expand(request, job)),
-  )
+  router.handle(ai.briaErase, (from, request) => edit(from, 'Remove', (job) => erase(request, job)))
+  router.handle(ai.briaExpand, (from, request) => edit(from, 'Generative Expand', (job) => expand(request, job)))
 }
 
 export function registerAIHandlers(host: AiHost): void {

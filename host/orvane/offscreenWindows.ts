@@ -13,17 +13,13 @@ export function createOffscreenWindows(
 ) {
   const createOsrWindow = () =>
     shell.open({ url: 'about:blank', title: 'Orvane Output (off-screen)', offscreen: true, bounds: hiddenSize })
-  const loadOutputWindow: OsrDeps['loadWindow'] = (win, params) =>
-    win.load(pageAddress(`orvane-popout?${new URLSearchParams(params)}`))
-  const loadMosaicWindow: OsrDeps['loadWindow'] = (win, params) =>
-    win.load(pageAddress(`orvane-mosaic?${new URLSearchParams(params)}`))
-  const depsFor = (loadWindow: OsrDeps['loadWindow']): OsrDeps => ({
+  const depsFor = (route: string): OsrDeps => ({
     createWindow: createOsrWindow,
-    loadWindow,
+    loadWindow: (win, params) => win.load(pageAddress(`${route}?${new URLSearchParams(params)}`)),
     resolveSurfaceReader,
   })
   const usesMosaics = process.env.ORVANE_DISABLE_MOSAIC !== '1'
-  const mosaicAcquire = createMosaicPools(depsFor(loadMosaicWindow))
+  const mosaicAcquire = createMosaicPools(depsFor('orvane-mosaic'))
   const sharedTextureCapture = (requested = false): boolean =>
     shell.hasSharedSurfaces && (requested || process.env.ORVANE_SHARED_TEXTURE === '1')
 
@@ -34,7 +30,7 @@ export function createOffscreenWindows(
         ...asked,
         sharedTexture: asked.sharedTexture !== false && sharedTextureCapture(asked.sharedTexture),
       }
-      return usesMosaics ? mosaicAcquire(identity) : osrAcquire(identity, depsFor(loadOutputWindow))
+      return usesMosaics ? mosaicAcquire(identity) : osrAcquire(identity, depsFor('orvane-popout'))
     },
   }
 }

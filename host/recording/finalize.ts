@@ -21,7 +21,7 @@ export interface RecordingGround {
 }
 
 const warn = (text: string) => (error: unknown) => {
-  console.warn(text, error)
+  console.warn(`[recording] ${text}`, error)
   return null
 }
 
@@ -76,11 +76,9 @@ export async function finalizeRecording(request: FinalizeRequest, ground: Record
   const filename = request.filename.split(/[/\\]/).pop()!
   await writeFile(join(dir, 'meta.json'), metaJson)
   await writeFile(join(dir, 'README.txt'), readme)
-  await extractSpoolSnapshots(dir).catch(
-    warn('[recording] snapshot extraction failed, archiving spool with snapshots inline'),
-  )
+  await extractSpoolSnapshots(dir).catch(warn('snapshot extraction failed, archiving spool with snapshots inline'))
   await finishVideo(dir, ground)
-  const digest = await writeDigest(dir, filename, metaJson).catch(warn('[recording] digest build failed'))
+  const digest = await writeDigest(dir, filename, metaJson).catch(warn('digest build failed'))
   const name = filename.replace(/[^\w.-]/g, '_')
   const written = await writeArchiveOf(dir, name, saveDir, ground.systemFolders.downloads)
   await rm(dir, { recursive: true, force: true }).catch(() => {})

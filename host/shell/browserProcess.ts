@@ -22,6 +22,8 @@ export interface BrowserOptions {
 export interface BrowserProcess {
   cdp: CdpPipe
   pid: number
+  /** The signal or code with which it ended. */
+  exit: Promise<string>
   end(): Promise<void>
 }
 
@@ -144,10 +146,14 @@ export async function startBrowser(options: BrowserOptions): Promise<BrowserProc
       reject(new Error(`The browser ${options.browserPath} can't start: ${error.message}`)),
     )
   })
+  const exit = new Promise<string>((resolve) => {
+    child.once('exit', (code, signal) => resolve(signal ?? `code ${code}`))
+  })
   const cdp = connectCdpPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
   return {
     cdp,
     pid: child.pid!,
+    exit,
     async end() {
       void cdp.send('Browser.close').catch(() => {})
       const stubborn = setTimeout(() => child.kill('SIGKILL'), 3000)

@@ -36,6 +36,8 @@ export interface ChromiumShellOptions {
 }
 export interface ChromiumShell extends Shell {
   readonly browserPid: number
+  /** The signal or code with which the browser ended. */
+  readonly browserExit: Promise<string>
   /** Where `ownOrigin` really answers on this machine. */
   readonly port: number
   /** Speaks to the browser itself, for what only tests need, such as another screen. */

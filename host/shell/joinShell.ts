@@ -79,6 +79,7 @@ export async function joinShell(parts: Parts): Promise<ChromiumShell> {
     headless,
     hasSharedSurfaces: false,
     browserPid: browser.pid,
+    browserExit: browser.exit,
     port: server.port,
     open,
     windows: windows.all,

@@ -25,7 +25,6 @@ export const useDocumentView = create<DocumentView>()(() => ({
 export const setDocumentView = useDocumentView.setState
 export const setActiveHighlighter = (activeHighlighter: HighlightType | null): void =>
   setDocumentView({ activeHighlighter })
-export const messageOf = (error: unknown): string => (error instanceof Error && error.message) || 'Unknown error'
 
 const longestWaitMs = 5000
 /** Null when the person went elsewhere before it was shown. */

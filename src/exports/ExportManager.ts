@@ -1,3 +1,4 @@
+import { errorText } from '../services/app/errorText.ts'
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
 import { digest } from '../renderer/hash.ts'
@@ -83,7 +84,6 @@ const noPreviews = { hero: false, preview: false, thumb: false }
 const extensionOf = (format: ExportFormat): ExportExtension =>
   format === 'jpeg' || format === 'jpg' ? 'jpg' : format === 'webp' ? 'webp' : 'png'
 export const isPreviewOnly = (layer: Layer) => (layer as { previewOnly?: boolean }).previewOnly === true
-const messageOf = (error: unknown) => (error instanceof Error && error.message) || 'Unknown error'
 
 /** Keeps a finished picture of every slide of a project, with and without its words, and small ones of both. */
 export class ExportManager extends ExportFiles {
@@ -264,7 +264,7 @@ export class ExportManager extends ExportFiles {
       return { ...result, success: true, previews }
     } catch (error) {
       console.error('[ExportManager] Failed to generate export:', error)
-      return { ...result, success: false, error: messageOf(error) }
+      return { ...result, success: false, error: errorText(error) }
     } finally {
       this.generatingExports.delete(job)
       this.notifyStatusChange()

@@ -6,7 +6,7 @@ import type { Size } from '../layers/mask.ts'
 import { variantBackgroundEnabled } from '../previews/stillStamps.ts'
 import type { StoreFile, StoreSlide } from '../model/records.ts'
 import { getVariantKey, type VariantKey, type VariantKeyParts } from '../model/variantKeys.ts'
-import { variantLayers } from '../model/variantLayers.ts'
+import { getVariantLayers } from '../model/variantLayers.ts'
 import { findVariantKey, placeKey } from '../model/variantPlaces.ts'
 import { isPreviewOnly } from './ExportManager.ts'
 
@@ -65,7 +65,7 @@ export function exportedSlides(state: EditorState, file: StoreFile, place: Varia
       slideName: slide.name || `Slide ${slideNumber}`,
       variantKey: getVariantKey(place.languageCode, place.formatId, place.snapshotId),
       languageCode: place.languageCode,
-      layers: variantLayers(slide, key).filter((layer) => !isPreviewOnly(layer)),
+      layers: getVariantLayers(slide, key).filter((layer) => !isPreviewOnly(layer)),
       canvasSize,
       backgroundEnabled: variantBackgroundEnabled(variant, typeof isOn === 'boolean' ? isOn : undefined),
       ...(backgroundColor && { backgroundColor }),

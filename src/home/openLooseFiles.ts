@@ -43,7 +43,7 @@ async function openSingleFile(bytes: Uint8Array): Promise<Opened | null> {
 /** Brings project files that travelled alone into a project, and opens the last of them there. */
 export async function handleLooseFileOpen(paths: string[], request: LooseOpenRequest = {}): Promise<void> {
   const { pickLooseHeskDestination } = await import('../projects/looseFiles/looseHeskImport.ts')
-  const { importLooseHeskBytes, isZipBytes, readLooseHesk } = await import('../projects/looseFiles/openLooseHesks.ts')
+  const { importLooseHeskBytes, isZip, readLooseHesk } = await import('../projects/looseFiles/openLooseHesks.ts')
   const { tellMissing } = await import('../projects/looseFiles/missingMedia.ts')
   await ensureLibraryReady()
   const libraryProjectPath = await ensureLibraryProject()
@@ -62,11 +62,11 @@ export async function handleLooseFileOpen(paths: string[], request: LooseOpenReq
     }
     // A whole project stays on the disk: with a few videos it is larger than a page can hold.
     const bytes = /\.heskproject$/i.test(name) ? null : await read()
-    if (bytes && isZipBytes(bytes)) {
+    if (bytes && isZip(bytes)) {
       const { sniffPackage } = await import('../services/projectFolder/packages/sniffPackage.ts')
       if ((await sniffPackage(bytes)) === 'single-file') return openSingleFile(bytes)
     }
-    const kind = !bytes ? 'heskproject' : isZipBytes(bytes) ? 'zip' : 'json'
+    const kind = !bytes ? 'heskproject' : isZip(bytes) ? 'zip' : 'json'
     const places = { explicitTargetPath, openProjectPath, libraryProjectPath }
     const destination = pickLooseHeskDestination({ kind, ...(via && { via }), ...places })
     if (!destination) {

@@ -39,4 +39,3 @@ export function deriveActiveVariantState(
     availableFormats: withFormat(formats, activeFormatId, canvasSize),
   }
 }
-export const addressingForVariant = deriveActiveVariantState

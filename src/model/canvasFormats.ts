@@ -79,7 +79,6 @@ export function getCanvasFormat(id: string, own: readonly CanvasFormat[] = []): 
   const all = [...own, ...CANVAS_FORMAT_PRESETS]
   return all.find((format) => format.id === id) ?? all.find((format) => sameFormat(format.id, id))
 }
-export const findCanvasFormat = getCanvasFormat
 
 export const formatOfIntent = (intent: CanvasIntent): CanvasFormat =>
   CANVAS_FORMAT_PRESETS.find((format) => format.intent === intent)!

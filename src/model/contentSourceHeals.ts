@@ -10,7 +10,7 @@ import {
 import { createStreamHasher, sliceContentHash, streamHashOf } from './contentFingerprints.ts'
 import { jsonValuesEqual } from './equality.ts'
 import type { ContentBlock, ContentSource, ProjectionStamp, StoreSlide, StoreVariant, TextFlow } from './records.ts'
-import { variantLayers } from './variantLayers.ts'
+import { getVariantLayers } from './variantLayers.ts'
 import type { VariantKey } from './variantKeys.ts'
 
 interface FieldBlock {
@@ -159,7 +159,7 @@ interface VerdictInput {
 
 export function projectionStaleVerdict(input: VerdictInput): StaleReason | undefined {
   const { projection } = input.variant
-  if (!input.source && findSpineStamp(variantLayers(input.slide, input.variantKey))) return 'spine-eroded'
+  if (!input.source && findSpineStamp(getVariantLayers(input.slide, input.variantKey))) return 'spine-eroded'
   if (projection?.origin !== 'projected') return undefined
   if (input.diverged) return 'stream-diverged'
   if (input.mirrorRepaired) return 'mirror-repaired'
@@ -227,7 +227,7 @@ export function healProjectionStamps(
       const reason = projectionStaleVerdict(facts)
       variants[variantKey] = withVerdict(variant, reason)
       if (!reason) continue
-      const spine = reason === 'spine-eroded' ? findSpineStamp(variantLayers(slide, variantKey)) : undefined
+      const spine = reason === 'spine-eroded' ? findSpineStamp(getVariantLayers(slide, variantKey)) : undefined
       staleVariantKeys.push({
         slideId: slide.id,
         variantKey,

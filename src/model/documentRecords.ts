@@ -68,7 +68,6 @@ export function toEditorDocument(file: DocumentFile): EditorDocument {
     ...(synced !== undefined && { driveLastSynced: readStoredTime(synced) ?? null }),
   }
 }
-export const documentFileToEditorDocument = toEditorDocument
 
 export function createEmptyDocumentFile(name: string, documentFormat: string): DocumentFile {
   const now = new Date().toISOString()

@@ -1,5 +1,5 @@
 import type { Size } from '../layers/mask.ts'
-import { findCanvasFormat, type CanvasFormat } from './canvasFormats.ts'
+import { type CanvasFormat, getCanvasFormat } from './canvasFormats.ts'
 import { withPresentationFormats } from './formatLists.ts'
 import { formatForCanvasSize } from './formatOfSize.ts'
 import { generateUuid } from './ids.ts'
@@ -16,6 +16,8 @@ export const slideBearingKinds: ReadonlySet<FileKind> = new Set<FileKind>([
   'surface',
   'clip',
 ])
+/** Kinds that are shown from start to end, and can be cut. */
+export const timelineKinds: ReadonlySet<FileKind> = new Set<FileKind>(['presentation', 'video'])
 
 type OptionalParts = Partial<Pick<HeskFile, 'themeId' | 'derivedFrom' | 'script' | 'page' | 'timeline'>>
 
@@ -65,12 +67,12 @@ export function buildFileManifest(parts: FileParts): HeskFile {
     ...headOf(parts, type),
     slides: toStoredSlides(parts.slides, parts),
     ...given({ availableFormats, presentationSettings, arrangements, themeId, derivedFrom, script, page }),
-    ...(type === 'presentation' && given({ timeline })),
+    ...(timelineKinds.has(type) && given({ timeline })),
   }
 }
 
 export function buildPresentationManifest(parts: PresentationParts): HeskFile {
-  const availableFormats = parts.formats.flatMap((id) => findCanvasFormat(id) ?? [])
+  const availableFormats = parts.formats.flatMap((id) => getCanvasFormat(id) ?? [])
   return {
     ...headOf(parts, 'presentation'),
     slides: toStoredSlides(parts.slides, parts),

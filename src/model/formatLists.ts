@@ -92,7 +92,6 @@ export const defaultFormatIdOf = (
   const id = file.slides?.[0]?.primaryFormatId || file.availableFormats?.[0]?.id || file.formats?.[0]
   return id ? normalizeFormatId(id) : undefined
 }
-export const presentationDefaultFormatId = defaultFormatIdOf
 
 type AnyVariant = HeskSlideVariant | StoreVariant
 

@@ -61,4 +61,3 @@ export function synthesizeCanvasFormat(id: string, size: Size): CanvasFormat {
 export const formatForCanvasSize = (size: Size): CanvasFormat =>
   CANVAS_FORMAT_PRESETS.find((preset) => preset.width === size.width && preset.height === size.height) ??
   synthesizeCanvasFormat(`custom_${Math.round(size.width)}x${Math.round(size.height)}`, size)
-export const canvasFormatForSize = formatForCanvasSize

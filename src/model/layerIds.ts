@@ -1,7 +1,7 @@
 import type { Layer } from '../layers/layer.ts'
 import { isRecord, jsonValuesEqual } from './equality.ts'
 import type { StoreSlide } from './records.ts'
-import { variantLayers, withVariantLayers } from './variantLayers.ts'
+import { getVariantLayers, withVariantLayers } from './variantLayers.ts'
 
 type Records = Record<string, unknown>
 type IdMap = ReadonlyMap<string, string>
@@ -97,7 +97,7 @@ export function dedupeLayerIds(slides: StoreSlide[]): { slides: StoreSlide[]; re
   let remappedSlideCount = 0
   const healed = slides.map((slide) => {
     const next = Object.keys(slide.variants).reduce((current, key) => {
-      const layers = variantLayers(current, key)
+      const layers = getVariantLayers(current, key)
       const renumbered = renumberCollidingLayers(layers)
       return renumbered === layers ? current : withVariantLayers(current, key, renumbered)
     }, slide)

@@ -253,4 +253,3 @@ export function stripRuntimeLayerFields(layer: Layer): Layer {
   })
   return mapChildLayers(stripped, stripRuntimeLayerFields)
 }
-export const stripLayerRuntime = stripRuntimeLayerFields

@@ -114,4 +114,3 @@ export function collectAssetPaints(layer: Layer, options?: MediaSpotOptions): Me
   visitMediaSpots(layer, (media) => paints.push(media), options)
   return paints
 }
-export const collectLayerMediaSpots = collectAssetPaints

@@ -17,7 +17,7 @@ import type {
 import { healSlideCorruption, pickPrimaryVariant } from './slideHeals.ts'
 import { normalizeSlideSlotIds } from './slotIds.ts'
 import { evictStyleOverrideBuckets, type ThemeRegistry } from './styleOverrides.ts'
-import { variantLayers } from './variantLayers.ts'
+import { getVariantLayers } from './variantLayers.ts'
 import { getPrimaryKey, parseVariantKey, type VariantKey } from './variantKeys.ts'
 
 type Records = Record<string, unknown>
@@ -126,7 +126,7 @@ export function storeSlideToHeskSlide(slide: StoreSlide, options: WriteOptions =
     variants: Object.fromEntries(
       Object.entries(slide.variants).map(([key, variant]) => [
         key,
-        toStoredVariant(variant, variantLayers(slide, key), stripRuntime),
+        toStoredVariant(variant, getVariantLayers(slide, key), stripRuntime),
       ]),
     ),
   }
@@ -246,4 +246,3 @@ export async function loadFileSlidesInSteps(
   }
   return healSlides(converted, formats, fileId)
 }
-export const heskFileToStoreSlides = loadFileSlides

@@ -2,7 +2,7 @@ import type { Layer } from '../layers/layer.ts'
 import { sameFormat } from './canvasFormats.ts'
 import { isRecord, jsonValuesEqual } from './equality.ts'
 import type { StoreSlide, StoreVariant, TextFlow } from './records.ts'
-import { variantLayers, withVariantLayers } from './variantLayers.ts'
+import { getVariantLayers, withVariantLayers } from './variantLayers.ts'
 
 /** The list itself when no layer repeats another one: same id, same content. */
 function withoutRepeats(layers: Layer[]): Layer[] {
@@ -60,7 +60,7 @@ function healSlide(slide: StoreSlide): StoreSlide {
   let duplicateLayersRemoved = 0
   let healed = slide
   for (const key of Object.keys(slide.variants)) {
-    const layers = variantLayers(healed, key)
+    const layers = getVariantLayers(healed, key)
     const kept = withoutRepeats(layers)
     if (kept === layers) continue
     duplicateLayersRemoved += layers.length - kept.length

@@ -5,10 +5,8 @@ import { getPrimaryKey, type VariantKey } from './variantKeys.ts'
 type WithVariants = Pick<StoreSlide, 'primaryLanguage' | 'primaryFormatId' | 'variants'> & { layers?: Layer[] }
 
 /** The slide's own `layers` are those of its primary variant. */
-export const variantLayers = (slide: WithVariants, key: VariantKey): Layer[] =>
+export const getVariantLayers = (slide: WithVariants, key: VariantKey): Layer[] =>
   (key === getPrimaryKey(slide) ? slide.layers : undefined) ?? slide.variants[key]?.layers ?? []
-export const getVariantLayers = variantLayers
-export const readVariantLayers = variantLayers
 
 /** The slide's fields to merge so that the variant holds the layers and the primary copy stays in step. */
 export function variantLayersPatch(
@@ -30,7 +28,7 @@ export const withVariantLayers = (slide: StoreSlide, key: VariantKey, layers: La
 /** Changes layers in every variant. The slide itself when `change` answers each layer unchanged. */
 export const mapSlideLayers = (slide: StoreSlide, change: (layer: Layer) => Layer): StoreSlide =>
   Object.keys(slide.variants).reduce((next, key) => {
-    const layers = variantLayers(slide, key)
+    const layers = getVariantLayers(slide, key)
     const changed = layers.map(change)
     return changed.some((layer, index) => layer !== layers[index]) ? withVariantLayers(next, key, changed) : next
   }, slide)

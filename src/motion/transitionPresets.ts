@@ -10,6 +10,8 @@ export interface TransitionPreset {
   push?: { dx: number; dy: number }
   /** The old picture shrinks and darkens below the new slide; `travel` is its share of the push. */
   recede?: { scale: number; dim: number; travel: number }
+  /** All goes to black, and the new slide comes out of it. */
+  isThroughBlack?: true
   /** The new slide goes on zooming slowly afterwards. */
   continueMotion?: true
 }
@@ -27,6 +29,7 @@ const presets: TransitionPreset[] = [
   { ...mixes, name: 'cut', label: 'Cut', durationMs: 0 },
   // Unequal easings would dim the middle of the change.
   { ...mixes, name: 'dissolve', label: 'Dissolve', durationMs: 500 },
+  { ...mixes, name: 'fade-black', label: 'Fade to Black', durationMs: 1000, isThroughBlack: true },
   push('left', -1, 0),
   push('right', 1, 0),
   push('up', 0, -1),

@@ -20,9 +20,8 @@ function ThemeNote() {
   const themeName = useEditorStore((state) => state.getActiveTheme()?.name)
   return (
     <Typography variant="body2" color="textSecondary">
-      {themeName
-        ? `Follows your active theme, “${themeName}”. You can give this playlist its own theme, or override single items, anytime.`
-        : 'Follows whichever theme is active when it plays. You can give this playlist its own theme, or override single items, anytime.'}
+      {themeName ? `Follows your active theme, “${themeName}”.` : 'Follows whichever theme is active when it plays.'}{' '}
+      You can give this playlist its own theme, or override single items, anytime.
     </Typography>
   )
 }

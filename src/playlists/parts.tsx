@@ -5,8 +5,6 @@ import Tooltip from '@mui/material/Tooltip'
 import Typography from '@mui/material/Typography'
 import type { ComponentType, MouseEvent, ReactNode } from 'react'
 
-export const counted = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`
-
 interface ActionProps {
   label: string
   Icon: ComponentType<{ sx?: object }>

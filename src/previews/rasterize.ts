@@ -37,11 +37,7 @@ export async function rasterizeLogoToPng(logo: Blob, mimeType: string): Promise<
   try {
     const image = Object.assign(new Image(), { src: url })
     await image.decode().catch(() => {
-      throw new Error(
-        isDrawing
-          ? `org-identity: could not decode svg logo at ${url}`
-          : `org-identity: could not decode raster logo at ${url}`,
-      )
+      throw new Error(`org-identity: could not decode ${isDrawing ? 'svg' : 'raster'} logo at ${url}`)
     })
     const sides = [image.naturalWidth || 1, image.naturalHeight || 1]
     const scale = Math.min(isDrawing ? Infinity : 1, ORG_LOGO_MAX_EDGE / Math.max(...sides))

@@ -2,9 +2,8 @@ import { folderState } from '../hooks/projectFolder/folderState.ts'
 import { projectFolderOperations, type ProjectFolderContextValue } from '../hooks/projectFolder/useProjectFolderV2.tsx'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 
-export type ProjectFolder = ProjectFolderContextValue
 /** The window's one project as it is now, for commands; screens follow it with `useProjectFolderContext`. */
-export const projectFolder = (): ProjectFolder => ({
+export const projectFolder = (): ProjectFolderContextValue => ({
   ...folderState.getState(),
   hasUnsavedChanges: useEditorStore.getState().isDirty,
   ...projectFolderOperations,

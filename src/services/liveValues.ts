@@ -27,4 +27,3 @@ export const liveValues = {
     liveValues.publish({ providers })
   },
 }
-export const liveValueRevision = liveValues.revision

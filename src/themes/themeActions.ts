@@ -1,3 +1,4 @@
+import { errorText } from '../services/app/errorText.ts'
 import { editTheme } from '../projects/files/openProject.ts'
 import { refreshThemes } from '../hooks/themes/followThemes.ts'
 import { themeWorkspace } from '../hooks/themes/themeProjects.ts'
@@ -12,7 +13,6 @@ import { themesPanel } from './panel/panelState.ts'
 import { themeDialogs, type ThemeDialog } from './themeDialogs.ts'
 
 const get = useEditorStore.getState
-const messageOf = (error: unknown) => (error instanceof Error && error.message) || 'Unknown error'
 
 /** Says what went wrong in one sentence, and goes on failing for a dialog that must stay open. */
 export async function told<T>(what: string, work: () => Promise<T>): Promise<T> {
@@ -20,7 +20,7 @@ export async function told<T>(what: string, work: () => Promise<T>): Promise<T> 
     return await work()
   } catch (error) {
     console.error(`[themes] ${what}`, error)
-    toastService.error(`${what} ${messageOf(error)}`)
+    toastService.error(`${what} ${errorText(error)}`)
     throw error
   }
 }
@@ -31,7 +31,7 @@ export function openThemeDialog(dialog: ThemeDialog): void {
   if (dialog.kind !== 'role') refreshOrTell()
 }
 export function refreshOrTell(): void {
-  refreshThemes().catch((error: unknown) => toastService.error(messageOf(error)))
+  refreshThemes().catch((error: unknown) => toastService.error(errorText(error)))
 }
 
 export const editThemeInDesigner = async (themeId: string): Promise<void> => {

@@ -217,6 +217,33 @@ it('is never dark, and never jumps, when slides are clicked during a change', as
   gate.stop()
 })
 
+it('fades to black, whatever a slide leaves free, and from there to the next slide', async () => {
+  const time = { now: 0 }
+  const gate = createTransitionGate({ current: engine }, undefined, { now: () => time.now })
+  const click = async (layers: Layer[]) => {
+    const motion = { preset: 'fade-black', durationMs: 400 }
+    const state = { slideKey: layers[0]!.id, layers, ...size, motion } as unknown as SlideRenderState
+    const commit = gate.onBeforeRender(state)
+    await engine.render(layers, { sourceCanvasSize: size, backgroundColor: 'transparent', onBeforeFirstPaint: commit })
+  }
+  await click([box('a', '#ff0000')])
+  await click([box('b', '#0000ff', { width: 160 })])
+  const film = [
+    [0, [255, 0, 0, 255], [255, 0, 0, 255]],
+    [100, [128, 0, 0, 255], [128, 0, 0, 255]],
+    [100, [0, 0, 0, 255], [0, 0, 0, 255]],
+    [100, [0, 0, 128, 255], [0, 0, 0, 128]],
+    [100, [0, 0, 255, 255], [0, 0, 0, 0]],
+  ] as const
+  for (const [ms, left, right] of film) {
+    gate.motionTick((time.now += ms))
+    const picture = await shown()
+    const seen = [picture.at(50, 50), picture.at(250, 50)] as const
+    expect([seen, near(seen[0], left, 3) && near(seen[1], right, 3)]).toEqual([seen, true])
+  }
+  gate.stop()
+})
+
 it('holds no more textures after 500 transitions than after 10', { timeout: 120_000 }, async () => {
   const change = async (index: number) => {
     engine.beginLiveCarry(new Set([`b${index - 1}`]))

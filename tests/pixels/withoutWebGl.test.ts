@@ -19,7 +19,7 @@ Object.assign(OffscreenCanvas.prototype, {
 Object.defineProperty(navigator, 'gpu', { value: undefined })
 
 const size = { width: 160, height: 90 }
-const motion = resolveSlideTransition({ globalDefault: { type: 'dissolve', durationMs: 1500 } })
+const change = (type: string) => resolveSlideTransition({ globalDefault: { type, durationMs: 1500 } })
 const slide = (backgroundColor: string, layers: Layer[] = []): SlideRenderState => ({
   ...size,
   layers,
@@ -27,11 +27,11 @@ const slide = (backgroundColor: string, layers: Layer[] = []): SlideRenderState 
   backgroundEnabled: true,
   backgroundUrl: null,
   slideKey: backgroundColor,
-  motion,
+  motion: change('dissolve'),
   backgroundMotion: cutTransition,
 })
 
-it('dissolves on a machine without WebGL, says what it draws with, and gives a background its colours', async () => {
+it('dissolves and fades to black without WebGL, says what it draws with, and gives a background its colours', async () => {
   const logged = vi.spyOn(console, 'info')
   const { states, at } = await startOutput(slide('#ff0000'))
   expect(logged).toHaveBeenCalledWith('[RenderEngine] output draws with canvas (no WebGL)')
@@ -43,4 +43,9 @@ it('dissolves on a machine without WebGL, says what it draws with, and gives a b
   const fills = [createFill('video', createMotionFillProps({ generator: 'aurora', colors: [{ color: '#00ff00' }] }))]
   states.set(slide('#000000', [{ ...createShapeLayer(0, 0, 'rect'), ...size, shape: { type: 'rect', fills } }]))
   await expect.poll(() => at(80, 45), { timeout: 20_000 }).toEqual([0, 255, 0, 255])
+  states.set({ ...slide('#ff0000'), motion: change('fade-black') })
+  const fade = [at(80, 45)]
+  while (fade.at(-1)![0] < 255) fade.push(await frame().then(() => at(80, 45)))
+  expect(fade.some((color) => Math.max(...color.slice(0, 3)) < 60)).toBe(true)
+  expect(fade.filter(([red, green, , alpha]) => Math.min(red, green) > 0 || alpha < 250)).toEqual([])
 })

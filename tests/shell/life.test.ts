@@ -4,7 +4,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { expect, onTestFinished, test } from 'vitest'
-import { temporaryFolder, until } from './program.ts'
+import { startShell, temporaryFolder, until } from './program.ts'
 
 interface Said {
   browserPid?: number
@@ -70,4 +70,13 @@ test('a host that is killed leaves no browser, and the next start finds what pag
   next.child.kill('SIGTERM')
   await next.ended
   expect(processesOf(folder)).toEqual([])
+})
+
+test('a browser that ends by itself is noticed, and how it ended', async () => {
+  const shell = await startShell()
+  const gone = new Promise<void>((resolve) => shell.on('gone', resolve))
+  process.kill(shell.browserPid, 'SIGKILL')
+  await gone
+  expect(await shell.browserExit).toBe('SIGKILL')
+  await shell.end()
 })

@@ -6,13 +6,13 @@ import type { Layer } from '../../layers/layer.ts'
 import { replaceFontFamilyInLayers } from '../../services/fonts/fontReplacement.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import type { VariantKey } from '../../model/variantKeys.ts'
-import { mapSlideLayers, variantLayers } from '../../model/variantLayers.ts'
+import { mapSlideLayers, getVariantLayers } from '../../model/variantLayers.ts'
 import { findMissingFonts, promptMissingFonts } from '../../projects/missingFonts.ts'
 
 const { getState, setState } = useEditorStore
 const slidesOf = (state: EditorState, fileId: string) => state.slides.filter((slide) => slide.fileId === fileId)
 const allLayers = (slides: readonly StoreSlide[]) =>
-  slides.flatMap((slide) => Object.keys(slide.variants).flatMap((key) => variantLayers(slide, key as VariantKey)))
+  slides.flatMap((slide) => Object.keys(slide.variants).flatMap((key) => getVariantLayers(slide, key as VariantKey)))
 
 /** On every slide of the file, as one step that can be undone. */
 function replaceFontInFile(fileId: string, from: string, to: string): void {

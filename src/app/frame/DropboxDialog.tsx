@@ -1,3 +1,4 @@
+import { errorText } from '../../services/app/errorText.ts'
 import FolderOutlined from '@mui/icons-material/FolderOutlined'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
@@ -15,7 +16,6 @@ import { connectDropbox } from '../../services/projectFolder/storage/dropbox/con
 import { isDropboxConnected, readDropboxAuth } from '../../services/projectFolder/storage/dropbox/dropboxAuth.ts'
 import { listDropboxProjectManifests } from '../../services/projectFolder/storage/dropbox/DropboxStorageBackend.ts'
 import { dropboxSettings } from '../../services/projectFolder/storage/dropbox/dropboxSettings.ts'
-import { messageOf } from '../../projects/files/saveProgress.ts'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 
@@ -28,7 +28,7 @@ function useDropboxProjects(isConnected: boolean): Listing {
     const show = (next: Listing) => isCurrent && setListing(next)
     listDropboxProjectManifests().then(
       (projects) => show({ projects }),
-      (error: unknown) => show({ problem: messageOf(error) }),
+      (error: unknown) => show({ problem: errorText(error) }),
     )
     return () => {
       isCurrent = false

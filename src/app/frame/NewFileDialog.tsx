@@ -1,3 +1,4 @@
+import { errorText } from '../../services/app/errorText.ts'
 import ArticleOutlined from '@mui/icons-material/ArticleOutlined'
 import BrushOutlined from '@mui/icons-material/BrushOutlined'
 import MovieOutlined from '@mui/icons-material/MovieOutlined'
@@ -12,7 +13,6 @@ import { useState } from 'react'
 import { toastService } from '../../services/app/toastService.ts'
 import { DEFAULT_CANVAS_SIZE, formatPrintSize } from '../../model/canvasFormats.ts'
 import { createChosenFile, sizesFor, type NewFileKind } from '../../projects/files/newFile.ts'
-import { messageOf } from '../../projects/files/saveProgress.ts'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { SubmitButtons } from '../../ui/dialogs/buttons.tsx'
 
@@ -66,7 +66,7 @@ export function NewFileDialog({ kind: startKind, onClose }: Props) {
       onClose()
     } catch (error) {
       console.error('[NewFileDialog] Failed to create the file:', error)
-      toastService.error(`Could not create the file: ${messageOf(error)}`)
+      toastService.error(`Could not create the file: ${errorText(error)}`)
       setBusy(false)
     }
   }

@@ -52,8 +52,6 @@ const List = styled(Command.List)({
 const Note = styled('div')({ padding: '14px 8px', color: 'var(--text-secondary)' })
 
 const setQuery = (query: string) => useCommandPalette.setState({ query })
-const setProviderId = (providerId: string | null) => useCommandPalette.setState({ providerId })
-
 const identityOf = ({ id, title }: PaletteResult) => `${id}__${title}`
 
 interface GroupProps {
@@ -168,7 +166,7 @@ function PaletteContent() {
           placeholder="Search library, media, photos…  (or type a command)"
         />
       </Box>
-      <PaletteProviderChips chosenId={providerId} choose={setProviderId} />
+      <PaletteProviderChips chosenId={providerId} choose={(providerId) => useCommandPalette.setState({ providerId })} />
       <List label="Results" onPointerMove={move} onContextMenu={openMore}>
         {shown.length === 0 && <Note>No results</Note>}
         {shown.map((group) => (

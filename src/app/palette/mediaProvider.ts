@@ -1,6 +1,6 @@
+import { resolveAssetRelPath } from '../../services/projectFolder/assets/assetRecords.ts'
 import ImageOutlined from '@mui/icons-material/ImageOutlined'
 import { getAssetServiceForProjectPath } from '../../services/projectFolder/assets/assetServices.ts'
-import { storedAssetPath } from '../../services/projectFolder/assets/assetRecords.ts'
 import { importFileIntoProject } from '../../services/projectFolder/assets/projectCopies.ts'
 import { isSameFolder } from '../../services/projectFolder/library/folderPaths.ts'
 import type { LibraryOrigin, LibraryProjectEntry } from '../../services/projectFolder/library/libraryEntries.ts'
@@ -35,7 +35,7 @@ async function listStored(project: LibraryProjectEntry): Promise<ProjectPicture[
     .map((entry) => ({
       id: `${projectId}/${entry.hash}`,
       filename: entry.originalName,
-      filePath: `${projectPath}/${storedAssetPath(entry)}`,
+      filePath: `${projectPath}/${resolveAssetRelPath(entry)}`,
       assetHash: entry.hash,
       projectId,
       projectPath,

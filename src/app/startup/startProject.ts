@@ -2,7 +2,7 @@ import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
-import type { ProjectFolder } from '../../projects/projectFolder.ts'
+import type { ProjectFolderContextValue } from '../../hooks/projectFolder/useProjectFolderV2.tsx'
 
 type OpenedProject = Pick<ProjectService, 'loadProject'>
 interface LastState {
@@ -18,7 +18,7 @@ export const startTiming = {
 }
 
 export interface StartOptions {
-  project: ProjectFolder
+  project: ProjectFolderContextValue
   getState: () => EditorState
   last: { path?: string | undefined; storageMode?: string | undefined; id?: string | undefined }
   lastMode: string | null

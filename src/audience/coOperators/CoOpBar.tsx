@@ -81,8 +81,9 @@ function FollowersChip({ followers }: { followers: Follower[] }) {
     .filter(({ controllerId }) => controllerId !== ownControllerId())
     .map(({ name, waiting }) => ({ name: name || 'Another Mac', waiting }))
   const tip = others
-    .map(({ name, waiting }) =>
-      waiting ? `${name} — waiting for Dropbox on ${counted(waiting, 'deck')}` : `${name} — up to date`,
+    .map(
+      ({ name, waiting }) =>
+        `${name} — ${waiting ? `waiting for Dropbox on ${counted(waiting, 'deck')}` : 'up to date'}`,
     )
     .join(' · ')
   const names =

@@ -7,7 +7,7 @@ import {
   loadPlaylistItemPresentation,
   ovcSetActiveItemId,
   ovcSetSelectedItemId,
-  runPlaylist,
+  ovcSelectActivePlaylist,
 } from '../../playlists/running/index.ts'
 import {
   isOverlayOn,
@@ -57,7 +57,7 @@ async function applyMirrorToConsole(
   isFollowing: boolean,
 ): Promise<void> {
   if (playlist && playlist.fileId !== runningPlaylist(getState())?.id && findPlaylist(getState(), playlist.fileId))
-    await runPlaylist(playlist.fileId)
+    await ovcSelectActivePlaylist(playlist.fileId)
   const itemId = live?.itemId ?? null
   // Only when the host moves on: between that the person may look ahead.
   if (itemId && itemId !== memory.itemId && runningPlaylist(getState())?.items.some(({ id }) => id === itemId)) {

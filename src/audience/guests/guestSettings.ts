@@ -15,9 +15,6 @@ export const fallbackIceServers = (): { urls: string }[] =>
     .filter(Boolean)
     .map((urls) => ({ urls }))
 
-const readForceRelay = (): boolean => readLocalText(keys.forceRelay) === '1'
-const writeForceRelay = (isForced: boolean): void => writeLocalText(keys.forceRelay, isForced ? '1' : '0')
-
 function readReturnMixPair(): number {
   const channel = Number(readLocalText(keys.mixPair))
   return channel >= 0 && channel % 2 === 0 ? channel : 0
@@ -25,10 +22,10 @@ function readReturnMixPair(): number {
 
 /** Of this computer. `returnChannel`: the first of the two mix channels that guests hear, counted from 0. */
 export const useCallSettings = create(() => ({
-  forceRelay: readForceRelay(),
+  forceRelay: readLocalText(keys.forceRelay) === '1',
   returnChannel: readReturnMixPair(),
 }))
 useCallSettings.subscribe(({ forceRelay, returnChannel }) => {
-  writeForceRelay(forceRelay)
+  writeLocalText(keys.forceRelay, forceRelay ? '1' : '0')
   writeLocalText(keys.mixPair, String(returnChannel))
 })

@@ -1,3 +1,4 @@
+import { loadProjectSlides } from '../../services/projectFolder/project/folderReaders.ts'
 import { playlistThemeContext } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -17,7 +18,6 @@ import {
   type OverlayEntry,
 } from '../../presenting/console/forAudience/index.ts'
 import { ovcToggleOverlay } from '../../presenting/console/index.ts'
-import { loadThemeSlides } from '../../services/projectFolder/project/folderReaders.ts'
 import { isSessionLive } from '../session/access.ts'
 import {
   buildChatOverlayLayers,
@@ -59,7 +59,7 @@ function withoutOptions(slide: HeskSlide): HeskSlide {
 
 async function materializeThemeOverlaySlides(themeId: string | null, file: HeskFile): Promise<OverlayEntry[]> {
   const projectPath = getState().getThemeById(themeId)?.projectPath ?? null
-  const templates = projectPath ? await loadThemeSlides(projectPath).catch(() => []) : []
+  const templates = projectPath ? await loadProjectSlides(projectPath).catch(() => []) : []
   const overlays = toStoredSlides(
     templates.filter(({ tier }) => tier === 'overlay'),
     { stripRuntime: false },

@@ -27,7 +27,6 @@ const questionAt = ({ file }: Pick<LiveSlide, 'file'>, slideId: string | undefin
     file.slides.find(({ id }) => id === slideId),
     file,
   )
-const postTriviaCountdownCard = (seconds: number) => postCard(buildCountdownCard(getState().ovPhoneFormatId, seconds))
 const mayPlay = () => isSessionLive() && !isViewer() && getState().ovBroadcasting
 
 let turn: Promise<unknown> = Promise.resolve()
@@ -189,7 +188,8 @@ export const triviaRunner: TriviaGameRunner = new TriviaGameRunner({
       ovTriviaGamePaused: isPaused,
     })
     // The first question takes the card away by itself.
-    if (phase !== 'live') void (phase === 'countdown' ? postTriviaCountdownCard(countdownSecondsLeft) : postCard(null))
+    if (phase !== 'live')
+      void postCard(phase === 'countdown' ? buildCountdownCard(getState().ovPhoneFormatId, countdownSecondsLeft) : null)
   },
 })
 

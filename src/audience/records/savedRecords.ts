@@ -62,10 +62,6 @@ function plainName(id: string): string {
 const folderOf = async (playlistId: string) =>
   `${await getWorkspaceRoot()}/Session Records/${plainName(playlistId || 'No playlist')}`
 
-const readTextFile = async (path: string) => new TextDecoder().decode((await globalThis.desktopAPI!.fs.readFile(path))!)
-const writeTextFile = (path: string, text: string) =>
-  globalThis.desktopAPI!.fs.writeFile(path, new TextEncoder().encode(text))
-
 export async function saveSessionRecord(
   sessionId: string,
   playlistId = runningPlaylist(useEditorStore.getState())?.id ?? '',
@@ -81,7 +77,7 @@ export async function saveSessionRecord(
     assertRecordPrivacy(record)
     const [folder, name] = [await folderOf(playlistId), plainName(sessionId)]
     await fs?.mkdir(folder)
-    if (fs) await writeTextFile(`${folder}/${name}${EXTENSION}`, JSON.stringify(record, null, 2))
+    await fs?.writeFile(`${folder}/${name}${EXTENSION}`, new TextEncoder().encode(JSON.stringify(record, null, 2)))
   } catch (error) {
     giveUp('[sessionRecord] write failed')(error)
   }
@@ -89,7 +85,9 @@ export async function saveSessionRecord(
 
 async function readSessionRecord(path: string): Promise<SessionRecord | null> {
   try {
-    const record = JSON.parse(await readTextFile(path)) as SessionRecord
+    const record = JSON.parse(
+      new TextDecoder().decode((await globalThis.desktopAPI!.fs.readFile(path))!),
+    ) as SessionRecord
     const { meta, totals, runOfShow, timeline } = record
     const isWhole =
       meta.startedAt &&

@@ -124,7 +124,6 @@ export const pushBuild = (built: Built, { isForced = false } = {}): Promise<void
     return true
   })
 
-const advanceShowAt = (cueAt: number) => ({ showAt: sessionClock.fromLocal(cueAt) })
 const ovAdvanceSlide = () =>
   inTurn('[ov] the new slide was not told:', async (access) => {
     const { cue, pushed } = records
@@ -132,7 +131,7 @@ const ovAdvanceSlide = () =>
     if (!advance) return false
     records.cue = null
     const { buildStep } = Object.values(advance)[0] ?? {}
-    const timing = { ...ovBackgroundClockForAdvance(), ...advanceShowAt(cue.showAt) }
+    const timing = { ...ovBackgroundClockForAdvance(), showAt: sessionClock.fromLocal(cue.showAt) }
     await advanceSlide(access, {
       mode: 'linked',
       advance,

@@ -47,15 +47,12 @@ async function withStills(layer: Layer, projectPath: string | null): Promise<Lay
   return (await withPosterStills([layer], projectPath ?? undefined))[0]!
 }
 
-const getSessionAssetReader = (projectPath: string | null) =>
-  getAssetServiceForProjectPath(projectPath ?? getProjectFileService().projectPath)
-
 function deliveryContext(projectPath: string | null): DeliveryContext {
   const { ovTokenUser, ovSession } = getState()
   return {
     account: `${baseUrl()} ${ovTokenUser?.id}`,
     uploader: uploaderFor(serviceAccess, isSessionLive() ? ovSession!.id : undefined),
-    assets: getSessionAssetReader(projectPath),
+    assets: getAssetServiceForProjectPath(projectPath ?? getProjectFileService().projectPath),
     render: (request) => render(request, projectPath),
     withStills: (layer) => withStills(layer, projectPath),
     onClipChange,

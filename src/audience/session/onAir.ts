@@ -90,16 +90,12 @@ export function pointersAt(snapshot: LiveSnapshot, slideId: string, live?: LiveS
   )
 }
 
-/** While no slide of the deck is on air. */
-const clearedPointerFor = ({ raw, restingId }: Built): Pointers | null =>
-  restingId ? pointersAt(raw, restingId) : null
-
 /** Where receivers are to stand now; null when this snapshot does not hold what is on air. */
 export function pointersOf(built: Built): Pointers | null {
   const { raw, file, card, restingId } = built
   const { ovcLiveSlide: live } = getState()
   if (card !== showing.card) return null
-  if (card || !live) return clearedPointerFor(built)
+  if (card || !live) return restingId ? pointersAt(raw, restingId) : null
   const isIn = !restingId && live.file.id === file.id && raw.slides.some(({ id }) => id === live.slideId)
   return isIn ? pointersAt(raw, live.slideId, live) : null
 }

@@ -155,12 +155,11 @@ export async function prepareSessionDecks(sessionId: string): Promise<void> {
     setState({ ovPrepare: { ...ovPrepare, phase: 'prepared' } })
 }
 
-const isLiveUploadActive = () => getState().ovMediaUpload.state === 'uploading'
 /** False when a picture could not be sent; null when the session ended meanwhile. */
 async function prewarmPlaylistMedia(sessionId: string, decks: readonly ServiceDeck[]): Promise<boolean | null> {
   let hasFailed = false
   for (const [done, deck] of decks.entries()) {
-    while (isStillLive(sessionId) && isLiveUploadActive())
+    while (isStillLive(sessionId) && getState().ovMediaUpload.state === 'uploading')
       await new Promise((resolve) => setTimeout(resolve, LIVE_UPLOAD_POLL_MS))
     if (!isStillLive(sessionId)) return null
     changeMediaUpload({ prewarm: { state: 'running', done, total: decks.length } })

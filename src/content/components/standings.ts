@@ -75,10 +75,6 @@ const buildClimbingHeader = (box: Rect, fontSize: number, { danger: paint }: Sta
 const buildBackground = (size: Size, palette: StandingsPalette) =>
   platePart({ name: 'Background', x: 0, y: 0, ...size }, [paintFill(palette.background)], 0)
 
-/** In a plain list, where the words stand alone. */
-const buildStandingsRankRow = (rank: number, row: Rect, palette: StandingsPalette) =>
-  buildRankNameText(rank, row, 0.42 * row.height, palette)
-
 /** For a game whose file has no leaderboard slide of its own. */
 export function buildStandingsInterstitial(size: Size, final: boolean): InteractiveComponent {
   const { width, height } = size
@@ -96,7 +92,9 @@ export function buildStandingsInterstitial(size: Size, final: boolean): Interact
     size: { width, height },
     children: [
       buildStandingsTitle(across(0, 0.12 * height), final, palette),
-      ...ranks.map((rank) => buildStandingsRankRow(rank, across(0.12 * height + (rank - 1) * row, row), palette)),
+      ...ranks.map((rank) =>
+        buildRankNameText(rank, across(0.12 * height + (rank - 1) * row, row), 0.42 * row, palette),
+      ),
       buildClimbingHeader(across(0.8 * height, line), 0.4 * line, palette),
       ...risers.map((place) =>
         buildRisingRow(place, across(0.8 * height + place * line, line), 0.42 * line, palette.heading, gainOf(place)),

@@ -12,7 +12,6 @@ export interface ThemeStyle {
   fontSubtitle: string
   fontBody: string
 }
-export type StyleTokens = ThemeStyle
 export type ColorToken = 'background' | 'text' | 'accent'
 export type FontToken = Exclude<keyof ThemeStyle, ColorToken>
 
@@ -33,7 +32,7 @@ export type LayoutFamily = 'landscape' | 'portrait' | 'stage' | 'broadcast'
 /** What every layout is made from. With `tokens` its layers stay linked to the theme's swatches. */
 export interface LayoutContext {
   style: TemplateStyle
-  tokens?: StyleTokens | undefined
+  tokens?: ThemeStyle | undefined
   size: Size
   family: LayoutFamily
 }

@@ -25,7 +25,7 @@ import {
   stageColors,
   type LayoutContext,
   type LayoutFamily,
-  type StyleTokens,
+  type ThemeStyle,
   type TemplateStyle,
 } from './style.ts'
 import { bandOptionsOf, templateKindBands } from './templateKinds.ts'
@@ -36,7 +36,7 @@ export type TemplateFormat = Pick<CanvasFormat, 'id' | 'width' | 'height' | 'int
 export interface TemplateSet {
   style: TemplateStyle
   formats: readonly TemplateFormat[]
-  tokens?: StyleTokens | undefined
+  tokens?: ThemeStyle | undefined
   /** Lyrics are made to lie over live video. */
   lyricsOverlay?: boolean | undefined
 }

@@ -125,7 +125,6 @@ export interface PackConstraints {
   unbreakableToken: (typeof unbreakables)[number]
   packThreshold: number
 }
-export type TextReflowOptions = PackConstraints
 /** What a template says about that, in its text's `reflow`. */
 export type ReflowRules = Partial<Omit<PackConstraints, 'autofitMin' | 'autofitMax'>> & {
   autofitRange?: { min?: number; max?: number }

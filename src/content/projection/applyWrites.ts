@@ -4,7 +4,7 @@ import { styleSlotOf } from '../../model/contentRules.ts'
 import { remapLayerIds } from '../../model/layerIds.ts'
 import type { Arrangement, StoreSlide } from '../../model/records.ts'
 import { parseVariantKey, type VariantKey } from '../../model/variantKeys.ts'
-import { variantLayers, withVariantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers, withVariantLayers } from '../../model/variantLayers.ts'
 import { withWords } from '../pour/pourItem.ts'
 import { withLayerIdPrefix } from './lyricsSource.ts'
 import type { ProjectionWrite } from './projectionScheduler.ts'
@@ -30,7 +30,7 @@ function mergeWithOwnLayers(laidOut: readonly Layer[], old: readonly Layer[], sl
 const languageOf = (key: VariantKey) => parseVariantKey(key)?.languageCode
 /** Formats that were made from the projected one keep their design and take its new words. */
 function withWordsInCopies(slide: StoreSlide, key: VariantKey, old: readonly Layer[]): StoreSlide {
-  const now = variantLayers(slide, key)
+  const now = getVariantLayers(slide, key)
   const follow = (layer: Layer): Layer => {
     const before = old.find(
       (one) => isProjectedLayer(one) && one.text?.content && one.text.content === layer.text?.content,
@@ -42,7 +42,7 @@ function withWordsInCopies(slide: StoreSlide, key: VariantKey, old: readonly Lay
   }
   return Object.keys(slide.variants)
     .filter((other) => !slide.variants[other]!.projection && languageOf(other) === languageOf(key))
-    .reduce((next, other) => withVariantLayers(next, other, variantLayers(slide, other).map(follow)), slide)
+    .reduce((next, other) => withVariantLayers(next, other, getVariantLayers(slide, other).map(follow)), slide)
 }
 
 function withWrite(slide: StoreSlide, write: ProjectionWrite): StoreSlide {
@@ -52,7 +52,7 @@ function withWrite(slide: StoreSlide, write: ProjectionWrite): StoreSlide {
   const isSameLook =
     variant.projection?.themeVersion === meta.themeVersion && variant.projection?.themeId === meta.themeId
   const stamped = { ...variant, ...(!isSameLook && write.background), projection: meta, thumbnailDirty: true }
-  const old = variantLayers(slide, key)
+  const old = getVariantLayers(slide, key)
   const templateSlideId = write.layers[0]?.templateProvenance?.templateSlideId
   const hasTheme = meta.themeId && meta.themeId !== programLookId && (slide.themeRef || !isSameLook)
   const themeRef = hasTheme ? { themeRef: { themeId: meta.themeId!, templateSlideId } } : {}
@@ -73,7 +73,7 @@ function cloneSlide(model: StoreSlide, { slideId, variantKey, meta }: Projection
   const variants = Object.entries(copy.variants).flatMap(([key, { thumbnail: _picture, ...variant }]) => {
     if (languageOf(key) !== languageOf(variantKey) || (key !== variantKey && variant.projection?.origin === 'detached'))
       return []
-    const layers = variantLayers(copy, key).filter((layer) => isProjectedLayer(layer) || layer.tier === 'background')
+    const layers = getVariantLayers(copy, key).filter((layer) => isProjectedLayer(layer) || layer.tier === 'background')
     return [[key, { ...variant, layers: withLayerIdPrefix(layers, slideId) }] as const]
   })
   const { languageCode: primaryLanguage, formatId: primaryFormatId } = parseVariantKey(variantKey)!

@@ -6,7 +6,7 @@ import { repairContentSourceBlocks } from '../../model/contentSourceHeals.ts'
 import type { ContentSource, FontPin, ProjectionStamp, StoreSlide } from '../../model/records.ts'
 import { applyStyleOverrides, styleOverridesFor } from '../../model/styleOverrides.ts'
 import { getPrimaryKey, parseVariantKey, type VariantAddress, type VariantKey } from '../../model/variantKeys.ts'
-import { variantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import type { Measurer } from '../pour/textSlots.ts'
 import { fontPinKey } from './fontPins.ts'
 import { findSpineLayer, sectionOfSlice, stampSongLines } from './lyricsSource.ts'
@@ -84,7 +84,7 @@ interface Stream {
 function findEroded({ slides, isConsidered }: Drain): ErodedSlide[] {
   return slides.flatMap((slide) =>
     Object.keys(slide.contentSource ? {} : slide.variants).flatMap((variantKey) => {
-      const spine = isConsidered(variantKey) ? findSpineStamp(variantLayers(slide, variantKey)) : undefined
+      const spine = isConsidered(variantKey) ? findSpineStamp(getVariantLayers(slide, variantKey)) : undefined
       const { role, contentHash, streamId } = spine ?? {}
       return spine ? { slideId: slide.id, variantKey, role, contentHash, ...(streamId && { streamId }) } : []
     }),
@@ -140,7 +140,7 @@ function finishLayers(
   const section = sectionOfSlice(source, projected.slice)
   if (!section) return layers
   const isKnown = sectionOfSlice(source, near.contentSource!.slice)?.key === section.key
-  const known = isKnown ? findSpineLayer(variantLayers(near, key))?.text?.['sectionId'] : undefined
+  const known = isKnown ? findSpineLayer(getVariantLayers(near, key))?.text?.['sectionId'] : undefined
   return stampSongLines(layers, {
     id: typeof known === 'string' ? known : `section-${section.key}`,
     name: section.name,

@@ -2,7 +2,7 @@ import type { Layer } from '../../layers/layer.ts'
 import { fingerprintOf } from '../../model/contentFingerprints.ts'
 import type { ContentSource, StoreSlide } from '../../model/records.ts'
 import type { VariantKey } from '../../model/variantKeys.ts'
-import { variantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 
 /** Stands for the theme of words that were laid out without one, in the program's own look. */
 export const programLookId = 'program-default'
@@ -37,7 +37,7 @@ export const shownWordsHash = (layers: readonly Layer[]): string =>
  */
 export function isRetyped(slide: StoreSlide, key: VariantKey): boolean {
   const { wordsHash } = slide.variants[key]!.projection ?? {}
-  return wordsHash !== undefined && wordsHash !== shownWordsHash(variantLayers(slide, key))
+  return wordsHash !== undefined && wordsHash !== shownWordsHash(getVariantLayers(slide, key))
 }
 
 export function withOrigin(slide: StoreSlide, key: VariantKey, origin: 'projected' | 'detached'): StoreSlide {

@@ -74,11 +74,8 @@ export function matchSequenceStep(
   if (exact) return exact
   const others = alternatives.get(sectionTypeOf(expandSectionLabel(step))) ?? []
   const used = findUnnumbered(step, sections) ?? others.map((name) => findSection(name, sections)).find(Boolean)
-  notes.push(
-    used
-      ? `PCO's "${step}" step has no matching section in this chart — used "${used.label}" instead.`
-      : `PCO's "${step}" step has no matching section in this chart — skipped.`,
-  )
+  const outcome = used ? `used "${used.label}" instead` : 'skipped'
+  notes.push(`PCO's "${step}" step has no matching section in this chart — ${outcome}.`)
   return used
 }
 

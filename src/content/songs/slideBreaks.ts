@@ -2,7 +2,7 @@ import { generateUuid } from '../../model/ids.ts'
 import { remapReferences } from '../../model/idReferences.ts'
 import { remapLayerIds } from '../../model/layerIds.ts'
 import type { AnchoredRange, Arrangement, ContentSlice, StoreSlide } from '../../model/records.ts'
-import { variantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import { sectionLabelOfSlide } from './sectionNames.ts'
 import {
   changeLines,
@@ -20,7 +20,7 @@ type Slides = readonly StoreSlide[]
 /** The slides of one section of a song share it. */
 function runKeyOf(slide: StoreSlide | undefined): string | undefined {
   if (!slide || !holdsSongWords(slide)) return undefined
-  const sectionId = songLayerOf(variantLayers(slide, primaryKeyOf(slide)))?.text!['sectionId']
+  const sectionId = songLayerOf(getVariantLayers(slide, primaryKeyOf(slide)))?.text!['sectionId']
   return JSON.stringify([slide.contentSource?.streamId ?? sectionId, sectionLabelOfSlide(slide.name)])
 }
 export const continuesRun = (slides: Slides, at: number): boolean =>
@@ -80,10 +80,10 @@ function splitContentSlice(slide: StoreSlide, lineIndex: number): [head: Content
 function copyForTail(slide: StoreSlide): StoreSlide {
   const { notes: _notes, actions: _actions, triggers: _triggers, backgroundCue: _cue, ...copy } = structuredClone(slide)
   const keys = Object.keys(copy.variants)
-  const ids = new Map(keys.flatMap((key) => variantLayers(copy, key)).map(({ id }) => [id, generateUuid()]))
+  const ids = new Map(keys.flatMap((key) => getVariantLayers(copy, key)).map(({ id }) => [id, generateUuid()]))
   const variants = keys.map((key) => [
     key,
-    { ...copy.variants[key]!, layers: remapLayerIds(variantLayers(copy, key), ids) },
+    { ...copy.variants[key]!, layers: remapLayerIds(getVariantLayers(copy, key), ids) },
   ])
   return {
     ...copy,

@@ -1,7 +1,7 @@
 import type { Layer } from '../../layers/layer.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { getPrimaryKey } from '../../model/variantKeys.ts'
-import { variantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import { retypeStructuredText } from '../../text/retypedText.ts'
 import { resolveTextContent } from '../../text/resolveText.ts'
 import { lyricsOf, type SongLine } from './song.ts'
@@ -21,7 +21,7 @@ const mapValues = <From, To>(record: Record<string, From>, change: (value: From,
   Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value, key)]))
 
 export function linesOfVariant(slide: StoreSlide, key: string): LayerLines {
-  const layer = lyricLayerOf(variantLayers(slide, key))
+  const layer = lyricLayerOf(getVariantLayers(slide, key))
   if (!layer) return { lines: [] }
   const languages = languagesOf(layer)
   const lines = songLinesOfLayer(layer)
@@ -33,7 +33,7 @@ export const primaryKeyOf = (slide: StoreSlide): string =>
 export const linesOfSlide = (slide: StoreSlide): SongLine[] => linesOfVariant(slide, primaryKeyOf(slide)).lines
 
 export const holdsSongWords = (slide: StoreSlide): boolean =>
-  slide.contentSource?.role === 'lyrics' || songLayerOf(variantLayers(slide, primaryKeyOf(slide))) !== undefined
+  slide.contentSource?.role === 'lyrics' || songLayerOf(getVariantLayers(slide, primaryKeyOf(slide))) !== undefined
 
 export const changeLines = (
   { lines, byLanguage }: LayerLines,
@@ -77,7 +77,7 @@ function withLines(layer: Layer, { lines, byLanguage }: LayerLines): Layer {
 /** The slide with other lines in the lyric layer of each variant. */
 export function withSlideLines(slide: StoreSlide, linesFor: (key: string) => LayerLines): StoreSlide {
   const variants = mapValues(slide.variants, (variant, key) => {
-    const layers = variantLayers(slide, key)
+    const layers = getVariantLayers(slide, key)
     const lyric = lyricLayerOf(layers)
     return {
       ...variant,

@@ -1,3 +1,4 @@
+import { errorText } from '../../services/app/errorText.ts'
 import Close from '@mui/icons-material/Close'
 import Update from '@mui/icons-material/Update'
 import IconButton from '@mui/material/IconButton'
@@ -10,7 +11,6 @@ import { toastService } from '../../services/app/toastService.ts'
 import { googleDrive, removeDocLink, type DocLink } from '../../services/document/drive/docLinks.ts'
 import { checkDriveDocUpToDate } from '../../services/document/drive/driveFiles.ts'
 import { connectGoogleDrive, googleDriveProvider } from '../../services/google/index.ts'
-import { messageOf } from '../documentView.ts'
 import { DocumentList, DocumentRow } from '../workspace/DocumentRows.tsx'
 import { DocLinkStatusChip } from './DocLinkStatusChip.tsx'
 import { useDocLinks } from './useDocLinks.ts'
@@ -45,7 +45,7 @@ async function open(link: DocLink): Promise<void> {
   try {
     if (!needsAccount || (await connectGoogleDrive())) await openDocLink(link)
   } catch (error) {
-    toastService.error(`Failed to open document: ${messageOf(error)}`)
+    toastService.error(`Failed to open document: ${errorText(error)}`)
   }
 }
 async function remove({ id, title }: DocLink): Promise<void> {
@@ -55,7 +55,7 @@ async function remove({ id, title }: DocLink): Promise<void> {
   const shown = useEditorStore.getState().documents.find(({ linkId }) => linkId === id)
   if (shown) await closeDocument(shown.id)
   await removeDocLink(id).catch((error: unknown) =>
-    toastService.error(`The link could not be removed: ${messageOf(error)}`),
+    toastService.error(`The link could not be removed: ${errorText(error)}`),
   )
 }
 

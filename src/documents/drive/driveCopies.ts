@@ -1,3 +1,4 @@
+import { errorText } from '../../services/app/errorText.ts'
 import { findDocument } from '../../hooks/documents/documentSlides.ts'
 import { transferDocumentHandoffLinks } from '../../hooks/documents/handoff.ts'
 import { inTurnOfFile } from '../../hooks/saving/fileTurns.ts'
@@ -7,7 +8,6 @@ import { checkDriveDocUpToDate, linkStatusOf } from '../../services/document/dri
 import { keepWorkingCopy, readWorkingCopy, workingCopiesWritten } from '../../services/document/drive/workingCopies.ts'
 import type { DocumentFile, EditorDocument } from '../../model/records.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
-import { messageOf } from '../documentView.ts'
 import type { StoredDocument } from '../workspace/useStoredDocuments.ts'
 import { hasLocalChanges } from './linkedDocuments.ts'
 
@@ -25,7 +25,7 @@ const reasons: Record<string, string> = {
   missing: 'it is no longer in Google Drive',
   forbidden: 'this Google account may not open it',
 }
-export const reasonOf = (error: unknown): string => reasons[linkStatusOf(error) ?? ''] ?? messageOf(error)
+export const reasonOf = (error: unknown): string => reasons[linkStatusOf(error) ?? ''] ?? errorText(error)
 
 /** What was typed or highlighted in the copy goes on in the linked document. */
 export async function convertDriveCopyToLink(candidate: DriveCopyCandidate): Promise<void> {

@@ -1,3 +1,4 @@
+import { errorText } from '../../services/app/errorText.ts'
 import { useEffect } from 'react'
 import { findDocument } from '../../hooks/documents/documentSlides.ts'
 import { refreshScriptForDocument } from '../../hooks/documents/handoff.ts'
@@ -8,7 +9,6 @@ import { fieldsFromDrive } from '../../services/document/drive/driveContent.ts'
 import { checkDriveDocUpToDate, fetchDriveDocument } from '../../services/document/drive/driveFiles.ts'
 import { googleDriveProvider } from '../../services/google/index.ts'
 import type { EditorDocument } from '../../model/records.ts'
-import { messageOf } from '../documentView.ts'
 import { changeDocument, flushShownDocument, hasLocalChanges, recordLink } from './linkedDocuments.ts'
 
 const get = useEditorStore.getState
@@ -63,7 +63,7 @@ export async function updateFromGoogleDocs({ isAsked }: { isAsked: boolean }): P
   try {
     await refreshDriveDocument(document, isAsked)
   } catch (error) {
-    tell('error', `Failed to update from Google Docs: ${messageOf(error)}`)
+    tell('error', `Failed to update from Google Docs: ${errorText(error)}`)
   } finally {
     isChecking = false
   }

@@ -1,3 +1,4 @@
+import { errorText } from '../../services/app/errorText.ts'
 import { findDocument, presentationOfKey } from '../../hooks/documents/documentSlides.ts'
 import { holdDocument, patchHeldDocument, setActiveDocument } from '../../hooks/documents/openDocuments.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
@@ -15,7 +16,7 @@ import { keepWorkingCopy, readWorkingCopy } from '../../services/document/drive/
 import { randomBase36 } from '../../model/ids.ts'
 import type { EditorDocument } from '../../model/records.ts'
 import { documentDialogs, type ReuseAction } from '../documentDialogs.ts'
-import { messageOf, useDocumentView, whenShown } from '../documentView.ts'
+import { useDocumentView, whenShown } from '../documentView.ts'
 import { ensureProjectForDocuments } from '../import/importToProject.ts'
 import { ProseSession } from '../session/ProseSession.ts'
 import { openSlideInDesigner, rebuildSlidesFromHighlights } from '../slides/presentationActions.ts'
@@ -108,7 +109,7 @@ export async function retryDocLink(documentId: string, linkId: string | undefine
     else if (!(await fillLinkedDocument(documentId, link)))
       toastService.error('Still unreachable — try again in a moment.')
   } catch (error) {
-    toastService.error(`Failed to reconnect: ${messageOf(error)}`)
+    toastService.error(`Failed to reconnect: ${errorText(error)}`)
   }
 }
 
@@ -152,6 +153,6 @@ export async function openDriveDocument(fileId: string, name: string): Promise<v
     if (documentId && action && !findDocument(get(), documentId)?.linkUnavailable)
       await remakeSlides(documentId, action)
   } catch (error) {
-    toastService.error(`Failed to open document: ${messageOf(error)}`)
+    toastService.error(`Failed to open document: ${errorText(error)}`)
   }
 }

@@ -1,3 +1,4 @@
+import { errorText } from '../../services/app/errorText.ts'
 import { findDocument } from '../../hooks/documents/documentSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
@@ -8,7 +9,6 @@ import { documentToHtmlPage } from '../../services/document/export/htmlPage.ts'
 import { googleDriveProvider } from '../../services/google/index.ts'
 import type { EditorDocument } from '../../model/records.ts'
 import { documentDialogs } from '../documentDialogs.ts'
-import { messageOf } from '../documentView.ts'
 import { changeDocument, flushShownDocument, recordLink } from './linkedDocuments.ts'
 
 function activeDocument(): EditorDocument | undefined {
@@ -47,7 +47,7 @@ export async function saveActiveDocumentToDrive(parentId?: string): Promise<void
     if (document.linkId) await recordLink({ ...saved, mimeType: googleDocType })
     toastService.success(`Saved "${saved.fileName}" to Google Drive`)
   } catch (error) {
-    toastService.error(`Failed to save document: ${messageOf(error)}`)
+    toastService.error(`Failed to save document: ${errorText(error)}`)
   }
 }
 

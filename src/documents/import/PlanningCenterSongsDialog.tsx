@@ -1,3 +1,4 @@
+import { errorText } from '../../services/app/errorText.ts'
 import { useDeferredValue, useEffect, useState } from 'react'
 import Speed from '@mui/icons-material/Speed'
 import MusicNote from '@mui/icons-material/MusicNote'
@@ -16,7 +17,6 @@ import { usePlanningCenterConnection } from '../../services/planningCenter/usePl
 import { createSongInLibrary } from '../../songs/index.ts'
 import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
-import { messageOf } from '../documentView.ts'
 
 type ListedSong = PcoSongSummary & Partial<PcoSongDetails>
 const mostListed = 25
@@ -81,7 +81,7 @@ function useSongs(search: string, isConnected: boolean) {
         show()
       }
     }
-    if (isConnected) read().catch((error: unknown) => isOver || setFound({ songs: [], error: messageOf(error) }))
+    if (isConnected) read().catch((error: unknown) => isOver || setFound({ songs: [], error: errorText(error) }))
     return () => {
       isOver = true
     }
@@ -113,7 +113,7 @@ export function PlanningCenterSongsDialog({ onClose }: { onClose: () => void }) 
     setLoadingId(id)
     handleSongImport(id).then(onClose, (error: unknown) => {
       console.error('[handleSongImport] Failed to import PCO song:', title, error)
-      toastService.error(`Failed to import song from Planning Center. ${messageOf(error)}`)
+      toastService.error(`Failed to import song from Planning Center. ${errorText(error)}`)
       setLoadingId(null)
     })
   }

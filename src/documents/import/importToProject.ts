@@ -1,3 +1,4 @@
+import { errorText } from '../../services/app/errorText.ts'
 import { projectFolder } from '../../projects/projectFolder.ts'
 import { projectStarted } from '../../projects/projectStart.ts'
 import { ensureSafeImportProject } from '../../hooks/projectFolder/importTarget.ts'
@@ -15,7 +16,6 @@ import { generateUuid } from '../../model/ids.ts'
 import type { RichTextNode } from '../../model/records.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { downloadDropboxFile } from '../../services/projectFolder/storage/dropbox/dropboxClient.ts'
-import { messageOf } from '../documentView.ts'
 
 const get = useEditorStore.getState
 
@@ -61,7 +61,7 @@ async function openImported(read: () => File | Promise<File>): Promise<void> {
   try {
     await landImportedDocument(await importDocumentFile(await read()))
   } catch (error) {
-    toastService.error(`Failed to open: ${messageOf(error)}`)
+    toastService.error(`Failed to open: ${errorText(error)}`)
   }
 }
 export const importDocumentFileToProject = (file: File): Promise<void> => openImported(() => file)

@@ -13,7 +13,6 @@ import { Highlighter } from './Highlighter.tsx'
 import { ScriptureLookup } from './ScriptureLookup.tsx'
 import './documentPage.css'
 
-const setDisplayZoom = (displayZoom: number) => setDocumentView({ displayZoom })
 const deskPaddingPx = 24
 const fittedZoom = (deskWidth: number, pageWidth: number) =>
   Math.min(1.5, Math.max(0.4, (deskWidth - 2 * deskPaddingPx) / pageWidth))
@@ -28,7 +27,7 @@ function useZoom(pageWidth: number) {
     return () => observer.disconnect()
   }, [])
   const zoom = useDocumentView((view) => view.manualZoom) ?? fittedZoom(deskWidth, pageWidth)
-  useEffect(() => setDisplayZoom(zoom), [zoom])
+  useEffect(() => setDocumentView({ displayZoom: zoom }), [zoom])
   return { desk, zoom }
 }
 

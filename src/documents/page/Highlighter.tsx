@@ -54,8 +54,6 @@ function takeHighlighterKey({ key, ctrlKey, metaKey, altKey, shiftKey, target }:
   return true
 }
 
-const useHighlighterCycleShortcut = (): void => useEffect(() => onKeys('mode', takeHighlighterKey), [])
-
 const cursorPx = 24
 function HighlighterCursor({ editor, tool }: { editor: Editor; tool: HighlightType }) {
   const marker = useRef<HTMLDivElement>(null)
@@ -101,6 +99,6 @@ function HighlighterCursor({ editor, tool }: { editor: Editor; tool: HighlightTy
 export function Highlighter({ editor }: { editor: Editor }) {
   const tool = useDocumentView((view) => view.activeHighlighter)
   useHighlighterTool(editor, tool)
-  useHighlighterCycleShortcut()
+  useEffect(() => onKeys('mode', takeHighlighterKey), [])
   return tool && <HighlighterCursor editor={editor} tool={tool} />
 }

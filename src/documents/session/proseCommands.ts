@@ -1,3 +1,4 @@
+import { errorText } from '../../services/app/errorText.ts'
 import type { Editor } from '@tiptap/core'
 import { pickFiles } from '../../services/app/pickFiles.ts'
 import { toastService } from '../../services/app/toastService.ts'
@@ -7,7 +8,6 @@ import { highlightAt } from '../../services/document/highlights/highlightRuns.ts
 import { captureWebsiteForDocument, parseVideoArgument, videoNameFromUrl } from '../../services/document/webMedia.ts'
 import { importDroppedMediaFile } from '../../services/projectFolder/assets/readDroppedMedia.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
-import { messageOf } from '../documentView.ts'
 
 export async function insertMediaFiles(editor: Editor, files: readonly File[], sourceUrl?: string): Promise<void> {
   for (const file of files) {
@@ -54,6 +54,6 @@ const actions: Partial<Record<SlashCommand['id'], Action>> = {
 
 export function runProseCommand(editor: Editor, id: SlashCommand['id'], argument: string): void {
   Promise.resolve(actions[id]?.(editor, argument)).catch((error: unknown) =>
-    toastService.error(`That could not be added: ${messageOf(error)}`),
+    toastService.error(`That could not be added: ${errorText(error)}`),
   )
 }

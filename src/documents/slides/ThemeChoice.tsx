@@ -1,9 +1,9 @@
+import { errorText } from '../../services/app/errorText.ts'
 import { Suspense, useState } from 'react'
 import { findDocument } from '../../hooks/documents/documentSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { ThemeChip, ThemeChooserDialog } from '../../themes/index.ts'
-import { messageOf } from '../documentView.ts'
 import { flushShownDocument } from '../drive/linkedDocuments.ts'
 
 const get = useEditorStore.getState
@@ -28,7 +28,7 @@ export function ThemeChoice({ documentId, fileId }: { documentId: string; fileId
   const pick = (id: string) => {
     setOpen(false)
     chooseTheme(documentId, fileId, id).catch((error: unknown) =>
-      toastService.error(`The theme could not be changed. ${messageOf(error)}`),
+      toastService.error(`The theme could not be changed. ${errorText(error)}`),
     )
   }
   return (

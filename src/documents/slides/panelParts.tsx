@@ -1,10 +1,10 @@
+import { errorText } from '../../services/app/errorText.ts'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
 import Typography from '@mui/material/Typography'
 import { useState, type ReactNode } from 'react'
 import { toastService } from '../../services/app/toastService.ts'
-import { messageOf } from '../documentView.ts'
 
 export const PanelSection = ({ title, children }: { title: string; children: ReactNode }) => (
   <Box
@@ -57,7 +57,7 @@ export function ExportActionButton({
       await run()
     } catch (error) {
       console.error(`[documents] ${label}:`, error)
-      toastService.error(`${label} failed: ${messageOf(error)}`)
+      toastService.error(`${label} failed: ${errorText(error)}`)
     }
     setLoading(false)
   }

@@ -1,3 +1,4 @@
+import { errorText } from '../../services/app/errorText.ts'
 import { findDocument, presentationFileForDocument } from '../../hooks/documents/documentSlides.ts'
 import { patchHeldDocument } from '../../hooks/documents/openDocuments.ts'
 import { askedHandoff, type PlaylistHandoff } from '../../hooks/documents/playlistHandoff.ts'
@@ -12,7 +13,6 @@ import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
 import { newPresentationItem } from '../../services/playlists/items.ts'
 import type { HeskRef } from '../../services/playlists/records.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
-import { messageOf } from '../documentView.ts'
 
 const get = useEditorStore.getState
 
@@ -62,6 +62,6 @@ export async function saveHighlightsToPlaylistItem(documentId: string): Promise<
     if (result.ok) toastService.success('Saved to playlist')
     else toastService.error('Could not find that playlist item — it may have been removed.')
   } catch (error) {
-    toastService.error(`Save failed: ${messageOf(error)}`)
+    toastService.error(`Save failed: ${errorText(error)}`)
   }
 }

@@ -74,17 +74,6 @@ const looks = {
   },
 } as const
 
-/** Each mode shows itself while it is on. */
-const ActiveModeOverlay = () => editModes.map(({ kind, Overlay }) => <Overlay key={kind} />)
-
-/** What the tools that paint masks show of themselves. */
-const MaskToolOverlay = () => (
-  <>
-    <BrushOutline />
-    <GradientGhost />
-  </>
-)
-
 /** Everything that is shown over the slide without being a part of it, the lowest first. */
 export const EditorOverlay = () => (
   <Box data-editor-overlay="" sx={looks}>
@@ -103,13 +92,16 @@ export const EditorOverlay = () => (
     <PenGhost />
     <ShapeHandles />
     <TransformHandles />
-    <ActiveModeOverlay />
+    {editModes.map(({ kind, Overlay }) => (
+      <Overlay key={kind} />
+    ))}
     <InteractiveLayers />
     <OversetBadges />
     <BuildBadges />
     <MaskOverlayPreview />
     <AreaOutlines />
-    <MaskToolOverlay />
+    <BrushOutline />
+    <GradientGhost />
     <TextEditing />
     <AlignBar />
     <EmptySlideHint />

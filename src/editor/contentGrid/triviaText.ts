@@ -53,17 +53,15 @@ export function triviaRowOf(cells: readonly string[]): TriviaRow {
 export function parseTriviaCsv(text: string): { rows: TriviaRow[]; errors: string[] } {
   const [rows, errors]: [TriviaRow[], string[]] = [[], []]
   for (const [at, cells] of filledLines(text).map(splitCsvLine).entries()) {
-    const line = at + 1
+    const say = (fault: string) => errors.push(`Line ${at + 1}: ${fault}`)
     const question = cells[0]!.trim()
     if (at === 0 && question.toLowerCase() === 'question') continue
-    if (!question) errors.push(`Line ${line}: missing a question — row skipped.`)
+    if (!question) say('missing a question — row skipped.')
     else if (cells.length < leastCells)
-      errors.push(
-        `Line ${line}: expected question, A, B, C, D — found ${cells.length} column${cells.length === 1 ? '' : 's'} — row skipped.`,
-      )
+      say(`expected question, A, B, C, D — found ${cells.length} column${cells.length === 1 ? '' : 's'} — row skipped.`)
     else {
       const wrong = lettersOf(cells[leastCells]).filter((letter) => !isOptionId(letter))
-      if (wrong.length) errors.push(`Line ${line}: "${wrong.join(';')}" isn't A-D for Correct — ignored.`)
+      if (wrong.length) say(`"${wrong.join(';')}" isn't A-D for Correct — ignored.`)
       rows.push(triviaRowOf(cells))
     }
   }

@@ -62,14 +62,21 @@ const TransitionTile = ({ label, preset, isSelected, onClick }: TileProps) => (
   </ButtonBase>
 )
 
-function TransitionTiles({ current, onPick }: { current: string; onPick: (preset: string) => void }) {
+interface TilesProps {
+  current: string
+  isSlideBand: boolean
+  onPick: (preset: string) => void
+}
+function TransitionTiles({ current, isSlideBand, onPick }: TilesProps) {
+  // An overlay must not darken the slide below it.
+  const offered = families.filter(({ isThroughBlack }) => isSlideBand || !isThroughBlack)
   return (
     <Box
       role="group"
       aria-label="Transitions"
       sx={{ display: 'grid', gridTemplateColumns: 'repeat(3, minmax(0, 1fr))', gap: 0.5 }}
     >
-      {families.map(({ name, label }) => {
+      {offered.map(({ name, label }) => {
         const isCurrent = name === current || (isPush(name) && isPush(current))
         return (
           <TransitionTile
@@ -112,7 +119,7 @@ export function TransitionPicker({ binding, isSlideBand, previewLayers, outgoing
       >
         {canClear && !value && <InheritanceNotice note={inheritFrom} />}
         {isOverridden && <Hint isWarning>{motionMessage('overrides', { count: slideOverrideCount })}</Hint>}
-        <TransitionTiles current={preset} onPick={pick} />
+        <TransitionTiles current={preset} isSlideBand={isSlideBand} onPick={pick} />
         {isPush(preset) && <SelectField label="Direction" value={preset} options={directions} onChange={setType} />}
         {controls.length > 0 && <Caption>Timing</Caption>}
         <TransitionTimingFields

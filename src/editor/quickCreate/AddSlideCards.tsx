@@ -60,11 +60,6 @@ const dotLook = {
   bgcolor: 'primary.main',
 }
 
-function sourceTip(label: string, source: string | null | undefined): string {
-  if (source === 'brand') return `${label} — from the active brand`
-  return source === 'theme' ? `${label} — from the active theme` : `${label} — default layout`
-}
-
 function RoleCard({
   option: { id: role, label },
   themeId,
@@ -80,7 +75,12 @@ function RoleCard({
   const isLent = source === 'brand' || source === 'theme'
   const note = poured && !poured.slides[0]?.layers.length ? 'Starts blank' : !picture && 'Rendering…'
   return (
-    <Tooltip describeChild disableInteractive enterDelay={600} title={sourceTip(label, source)}>
+    <Tooltip
+      describeChild
+      disableInteractive
+      enterDelay={600}
+      title={`${label} — ${isLent ? `from the active ${source}` : 'default layout'}`}
+    >
       <ButtonBase aria-label={`Add ${label} slide`} onClick={() => onPick(role)} sx={cardLook}>
         <Box sx={boxLook} style={{ aspectRatio: width / height }}>
           {picture && (

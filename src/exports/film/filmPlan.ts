@@ -57,6 +57,7 @@ const reasonTexts: Record<StillReason, string> = {
 /** The same changes of picture under the names that the encoder knows. */
 const fadeNames: Record<string, string> = {
   dissolve: 'fade',
+  'fade-black': 'fadeblack',
   'push-left': 'slideleft',
   'push-right': 'slideright',
   'push-up': 'slideup',

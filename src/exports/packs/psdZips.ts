@@ -56,10 +56,8 @@ async function addFonts(entries: Entries, slides: readonly ExportedSlide[], warn
     const font = await fetchOpenFont(family, weight, style).catch(() => null)
     if (font) entries[`fonts/${font.name}.ttf`] = font.bytes
     else warnings.push(`font not bundled: ${family} ${weight} ${style}`)
-    const missing = getFontCatalog().has(family)
-      ? `${named} — not bundled, download: ${specimenAddress(family)}`
-      : `${named} — not bundled`
-    lines.set(named, `${font ? `${named} — fonts/${font.name}.ttf — ${specimenAddress(family)}` : missing}\n`)
+    const missing = getFontCatalog().has(family) ? `not bundled, download: ${specimenAddress(family)}` : 'not bundled'
+    lines.set(named, `${named} — ${font ? `fonts/${font.name}.ttf — ${specimenAddress(family)}` : missing}\n`)
   }
   if (lines.size) entries['FONTS.txt'] = new TextEncoder().encode(fontsHeading + [...lines.values()].join(''))
 }
@@ -86,13 +84,14 @@ export async function generatePsdZip(
     const entries: Entries = {}
     for (const slide of slides) {
       signal.throwIfAborted()
-      const skipped = `slide ${slide.slideNumber} "${slide.slideName}" ${format.id}`
-      if (!slide.layers.length) warnings.push(`${skipped}: empty variant, skipped`)
+      const skip = (why: string) =>
+        warnings.push(`slide ${slide.slideNumber} "${slide.slideName}" ${format.id}: ${why}`)
+      if (!slide.layers.length) skip('empty variant, skipped')
       else
         try {
           entries[`${entryNameOf(slide)}.psd`] = await toBytes(await psdOfSlide(slide))
         } catch (error) {
-          warnings.push(`${skipped}: ${errorText(error)}`)
+          skip(errorText(error))
         }
     }
     if (!Object.keys(entries).length) continue

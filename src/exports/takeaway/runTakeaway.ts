@@ -9,7 +9,7 @@ import { toSafeFileName } from '../../services/projectFolder/fileNames.ts'
 import { DEFAULT_CANVAS_SIZE } from '../../model/canvasFormats.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { getVariantKey } from '../../model/variantKeys.ts'
-import { variantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import { loadProjectSlides } from '../../services/projectFolder/project/folderReaders.ts'
 import { withoutStyleLinks } from '../../services/themes/themeStyle.ts'
 import { saveArchive } from '../exportArchive.ts'
@@ -61,7 +61,7 @@ async function themeCard(themePath: string | undefined, role: string, size: Size
   const [key, { canvasSize, backgroundColor }] = Object.entries(template.variants).toSorted(
     ([, a], [, b]) => distance(a.canvasSize) - distance(b.canvasSize),
   )[0]!
-  const shown = variantLayers(template, key).filter((layer) => !isPreviewOnly(layer))
+  const shown = getVariantLayers(template, key).filter((layer) => !isPreviewOnly(layer))
   const layers = await resolveLayerAssetSources(withoutStyleLinks(shown), themePath)
   return { layers, canvasSize, ...(backgroundColor && { backgroundColor }), backgroundEnabled: !!backgroundColor }
 }
@@ -132,20 +132,17 @@ export async function runTakeaway(
   const credits = collectRequiredCredits(stored)
   const content = { ...request, requiredCreditNotices: noticesOf(credits) }
   const pages = await buildTakeawayPages(content, slides, state.getActiveTheme()?.projectPath)
-  const { presentationName } = request
+  const name = `${request.presentationName} Takeaway`
   if (kind === 'notes') {
     const notes = new Blob([buildTakeawayNotes(content, pages)], { type: 'text/markdown' })
-    return saveExport(await downloadsTarget(`${presentationName} Takeaway Notes.md`), notes)
+    return saveExport(await downloadsTarget(`${name} Notes.md`), notes)
   }
   const items = renderItems(pages, language, scopeOf(request))
-  const onProgress: Progress = (index, total, page) => {
-    const place = `${page} (${Math.min(index + 1, total)}/${total})`
-    report(kind === 'pdf' ? `Rendering PDF — ${place}` : `Rendering carousel — ${place}`)
-  }
-  if (kind === 'carousel')
-    return renderTakeawayCarouselZip(`${presentationName} Takeaway Carousel.zip`, items, onProgress)
+  const onProgress: Progress = (index, total, page) =>
+    report(`Rendering ${kind === 'pdf' ? 'PDF' : 'carousel'} — ${page} (${Math.min(index + 1, total)}/${total})`)
+  if (kind === 'carousel') return renderTakeawayCarouselZip(`${name} Carousel.zip`, items, onProgress)
   const { renderSlidesToPdf } = await import('../pdf/renderSlidesToPdf.ts')
   const creditFooterLines = buildCreditFooterLines(credits, (await loadLicenses()).ccli)
   const pdf = await renderSlidesToPdf(items, { scale: 1, creditFooterLines, onProgress })
-  await saveExport(await downloadsTarget(`${presentationName} Takeaway.pdf`), pdf)
+  await saveExport(await downloadsTarget(`${name}.pdf`), pdf)
 }

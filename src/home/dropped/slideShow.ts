@@ -9,6 +9,7 @@ export const advanceSeconds = [0, 3, 5, 10, 15, 30]
 export const transitions: readonly { label: string; value: StoredTransition }[] = [
   { label: 'None', value: { type: 'cut', duration: 0 } },
   { label: 'Dissolve', value: { type: 'dissolve', duration: 500 } },
+  { label: 'Fade to Black', value: { type: 'fade-black', duration: 1000 } },
   { label: 'Slide', value: { type: 'push', direction: 'left', duration: 500 } },
 ]
 export interface SlideShow {

@@ -1,4 +1,4 @@
-import { messageOf } from '../../projects/files/saveProgress.ts'
+import { errorText } from '../../services/app/errorText.ts'
 import { openProjectAtPath } from '../../projects/files/openProject.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
@@ -20,7 +20,7 @@ export async function openProject(
     if (available !== false) return await openProjectAtPath(path, { suppressEditorMode: keepsScreen })
     toastService.warning(`"${name}" can't be reached right now.`)
   } catch (error) {
-    toastService.error(`Could not open "${name}": ${messageOf(error)}`)
+    toastService.error(`Could not open "${name}": ${errorText(error)}`)
   }
   return false
 }
@@ -38,14 +38,14 @@ export async function makeTheme({ name, path }: ProjectSummary): Promise<void> {
     if (!(await themeOfProject(path))) throw new Error('It could not be read as a theme.')
     toastService.success(`"${name}" is now among your themes.`)
   } catch (error) {
-    toastService.error(`Could not use "${name}" as a theme: ${messageOf(error)}`)
+    toastService.error(`Could not use "${name}" as a theme: ${errorText(error)}`)
   }
 }
 export async function renameProject({ path }: ProjectSummary, name: string): Promise<void> {
   try {
     await renameProjectFolder(await getWorkspaceRoot(), path, name)
   } catch (error) {
-    toastService.error(messageOf(error))
+    toastService.error(errorText(error))
   }
   await getProjectListing().refresh()
 }
@@ -60,7 +60,7 @@ export async function deleteProject(project: ProjectSummary): Promise<void> {
   try {
     await getProjectListing().deleteProject(project)
   } catch (error) {
-    toastService.error(`Could not delete "${project.name}": ${messageOf(error)}`)
+    toastService.error(`Could not delete "${project.name}": ${errorText(error)}`)
   }
 }
 export async function showInFolder({ path }: ProjectSummary): Promise<void> {

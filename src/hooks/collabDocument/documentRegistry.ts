@@ -64,7 +64,7 @@ export const registerCollabDocument = (fileId: string, file: HeskFile): CollabDo
     : adoptCollabDocument(fileId, CollabDocument.fromManifest(file))
 
 /** For a file that was just read: with everybody's history, where the document stored beside it still says the same. */
-export async function openCollabDocument(
+export async function loadCollabDocument(
   fileId: string,
   backend: StorageBackend | null,
   filePath: string,
@@ -72,7 +72,6 @@ export async function openCollabDocument(
 ): Promise<CollabDocument> {
   return adoptCollabDocument(fileId, await loadCollabDocumentFromSidecar(backend, filePath, file))
 }
-export const loadCollabDocument = openCollabDocument
 
 /** When a file or its project closes. */
 export function forgetCollabDocument(fileId: string): void {

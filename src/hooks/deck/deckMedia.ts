@@ -7,7 +7,7 @@ import type { AssetRefSource } from '../../services/projectFolder/assets/assetRe
 import { getAssetServiceForProjectPath } from '../../services/projectFolder/assets/assetServices.ts'
 import { ProjectAssetResolver } from '../../services/projectFolder/assets/projectAssetResolver.ts'
 import type { HeskFile } from '../../model/records.ts'
-import { heskFileToStoreSlides, toStoredSlides } from '../../model/slideConversion.ts'
+import { toStoredSlides, loadFileSlides } from '../../model/slideConversion.ts'
 import { mapSlideLayers } from '../../model/variantLayers.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { SwatchesFile } from '../../services/projectFolder/project/swatchesFile.ts'
@@ -40,7 +40,7 @@ async function reachProject(projectPath: string): Promise<AssetRefSource> {
 
 /** A stored file as outputs draw it: old shapes healed, media with addresses that load. */
 export async function materializePresentationAssets(stored: HeskFile, projectPath?: string | null): Promise<HeskFile> {
-  let { slides } = heskFileToStoreSlides(structuredClone(stored), stored.id)
+  let { slides } = loadFileSlides(structuredClone(stored), stored.id)
   try {
     const project = isOpenProject(projectPath) ? getProjectFileService() : await reachProject(projectPath!)
     const values = valuesOfProject(projectPath)

@@ -1,10 +1,10 @@
+import { readProjectFolderFormats } from '../../services/projectFolder/project/folderReaders.ts'
 import { buildDocumentScript } from '../../services/document/documentScript.ts'
 import { bumpHighlightTaskGeneration } from '../../services/document/highlights/highlightTaskQueue.ts'
 import { DEFAULT_CANVAS_SIZE, normalizeFormatId, type CanvasFormat } from '../../model/canvasFormats.ts'
 import type { EditorDocument } from '../../model/records.ts'
 import { setDocLinkCreationTheme } from '../../services/document/drive/docLinks.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
-import { loadThemeFormats } from '../../services/projectFolder/project/folderReaders.ts'
 import { mirrorFileLists } from '../editorStore/fileLists.ts'
 import { patchFile } from '../saving/fileActions.ts'
 import { slidesOfFile } from '../saving/fileContent.ts'
@@ -30,7 +30,7 @@ function recordPresentations(key: string, change: (fileIds: string[]) => string[
 async function themeFormats({ id }: EditorDocument): Promise<CanvasFormat[]> {
   const projectPath = get().getCreationTheme(id)?.projectPath
   try {
-    const formats = projectPath ? await loadThemeFormats(projectPath) : []
+    const formats = projectPath ? await readProjectFolderFormats(projectPath) : []
     return formats.filter(({ intent }) => !intent || intent === 'presentation')
   } catch (error) {
     console.warn('[themes] createHandoffPresentation: theme format lookup failed', error)

@@ -10,7 +10,7 @@ import type {
   StoreVariant,
 } from '../../model/records.ts'
 import type { VariantKey } from '../../model/variantKeys.ts'
-import { variantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import {
   addFile,
   createDraftPresentation,
@@ -84,7 +84,9 @@ function clearBackground(get: EditorGet, fileId: string, slideId: string, varian
   if (isActive) get().saveCurrentLayersToVariant()
   const slide = findSlide(get, fileId, slideId)
   if (!slide?.variants[variantKey]) return
-  const layers = variantLayers(slide, variantKey).filter((layer) => (layer as { tier?: unknown }).tier !== 'background')
+  const layers = getVariantLayers(slide, variantKey).filter(
+    (layer) => (layer as { tier?: unknown }).tier !== 'background',
+  )
   const none = { backgroundColor: undefined, backgroundColorRef: undefined, backgroundUrl: undefined }
   get().updateVariant(slideId, variantKey, { ...removing<StoreVariant>(none), layers })
   if (isActive) get().reloadWorkingCopy()

@@ -1,5 +1,5 @@
+import { formatForCanvasSize } from '../../model/formatOfSize.ts'
 import type { Size } from '../../layers/mask.ts'
-import { canvasFormatForSize } from '../../model/formatOfSize.ts'
 import { createPackageProjectId, randomBase36 } from '../../model/ids.ts'
 import type { EditorDocument, FileKind, RichTextNode, StoreSlide } from '../../model/records.ts'
 import { createMainVariant } from '../../model/slides.ts'
@@ -124,7 +124,7 @@ function show({ set, get }: Store, fields: Partial<EditorState>, savedAt: number
 }
 
 function firstSlide(size: Size, fileType: FileKind): { slide: StoreSlide; formatId: string } {
-  const formatId = canvasFormatForSize(size).id
+  const formatId = formatForCanvasSize(size).id
   const variant = { ...createMainVariant('en', formatId, [], size), backgroundColor: '#1e1e1e' }
   const slide: StoreSlide = {
     id: `slide_${Date.now()}_${randomBase36(9)}`,
@@ -169,7 +169,7 @@ async function createProject(store: Store, name: string, given: Partial<Size>, f
     activeLanguageCode: 'en',
     activeFormatId: formatId,
     activeSnapshotId_v2: 'main',
-    availableFormats: [{ ...canvasFormatForSize(size), ...size }],
+    availableFormats: [{ ...formatForCanvasSize(size), ...size }],
     availableLanguages: [{ code: 'en', name: 'English', nativeName: 'English' }],
     baseCanvasSize: size,
   }

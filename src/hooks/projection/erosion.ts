@@ -4,7 +4,7 @@ import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
 import { sliceContentHash, streamHashOf } from '../../model/contentFingerprints.ts'
 import { findSpineStamp } from '../../model/contentRules.ts'
 import type { ContentSource, HeskFile, StoreVariant } from '../../model/records.ts'
-import { variantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import { writeSlides } from '../editorStore/slideWrites.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
 import { setOfFile } from './projectedSlides.ts'
@@ -49,7 +49,7 @@ export function recoverErodedSource(
   const slide = get().slides.find(({ id }) => id === slideId)
   if (!slide) return
   const seeded = Object.entries(slide.variants).flatMap(([key, variant]): [string, StoreVariant][] => {
-    const spine = variant.projection ? undefined : findSpineStamp(variantLayers(slide, key))
+    const spine = variant.projection ? undefined : findSpineStamp(getVariantLayers(slide, key))
     const projection = { origin: 'projected' as const, contentHash: spine?.contentHash }
     return spine ? [[key, { ...variant, projection, projectionStale: 'meta-missing' }]] : []
   })

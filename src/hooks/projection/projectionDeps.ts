@@ -1,3 +1,4 @@
+import { loadProjectSlides } from '../../services/projectFolder/project/folderReaders.ts'
 import { roleSchemaFor } from '../../content/pour/roleSchemas.ts'
 import type { ProjectionTemplate } from '../../content/projection/projectContent.ts'
 import type { ProjectionDeps } from '../../content/projection/projectionScheduler.ts'
@@ -6,19 +7,13 @@ import { getProgramDefaultTemplates } from '../../layers/templates/builtInThemes
 import { nearestTemplateVariant, templateLayersAtSize } from '../../layers/templates/lendTemplate.ts'
 import { applyableTemplateSlides } from '../../layers/templates/themeApplyPlan.ts'
 import { findRoleTemplate } from '../../services/content/templateChoice.ts'
-import {
-  collectPourFontFaces,
-  createTextMeasurer,
-  ensurePourFontsReady,
-  readyFaces,
-} from '../../services/content/textEngine.ts'
+import { collectPourFontFaces, createTextMeasurer, readyFaces } from '../../services/content/textEngine.ts'
 import { getCanvasFormat } from '../../model/canvasFormats.ts'
 import { canvasContentText, fingerprintOf, layersContentText } from '../../model/contentFingerprints.ts'
 import { randomBase36 } from '../../model/ids.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { heskSlideToStoreSlide } from '../../model/slideConversion.ts'
 import { parseVariantKey, type VariantKey } from '../../model/variantKeys.ts'
-import { loadThemeSlides } from '../../services/themes/themeProjectService.ts'
 import type { Theme } from '../../services/themes/themeRecords.ts'
 import type { EditorGet } from '../editorStore/state.ts'
 import { lendingBrand } from '../themes/roleSlides.ts'
@@ -85,7 +80,7 @@ export function buildProjectionDeps(get: EditorGet, fileId: string, appliedTheme
   const templatesOf = async (theme: Lender | undefined): Promise<StoreSlide[]> => {
     try {
       if (theme === programLook) return [...ofBrand, ...programDefaultSlides()]
-      return theme ? [...ofBrand, ...(await loadThemeSlides(theme.projectPath))] : []
+      return theme ? [...ofBrand, ...(await loadProjectSlides(theme.projectPath))] : []
     } catch (error) {
       console.warn('[projection] theme templates unavailable; slides keep their bakes', error)
       return []
@@ -112,5 +107,3 @@ export function buildProjectionDeps(get: EditorGet, fileId: string, appliedTheme
     newSlideId: () => `slide_${Date.now()}_${randomBase36(9)}`,
   }
 }
-export const createThemeProjectionContext = buildProjectionDeps
-export const ensureTemplateFontsReady = ensurePourFontsReady

@@ -2,7 +2,7 @@ import type { Layer } from '../../layers/layer.ts'
 import { collectAssetPaints } from '../../model/mediaSpots.ts'
 import type { LanguageOption, ProjectManifest, ProjectSettings } from '../../model/records.ts'
 import { normalizeCanvasFormat, normalizeFormatList } from '../../model/formatLists.ts'
-import { variantLayers, withVariantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers, withVariantLayers } from '../../model/variantLayers.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { writeVariantToDoc } from '../collabDocument/slideSync.ts'
@@ -275,7 +275,7 @@ export class EditorProjectSync {
     for (const slide of laterState().slides) {
       for (const key of Object.keys(slide.variants)) {
         try {
-          const before = variantLayers(slide, key)
+          const before = getVariantLayers(slide, key)
           if (!before.some((layer) => collectAssetPaints(layer).length)) continue
           this.putLayers(slide.id, key, before, await restore(before))
         } catch (error) {
@@ -289,7 +289,7 @@ export class EditorProjectSync {
   private putLayers(slideId: string, key: string, before: Layer[], layers: Layer[]): void {
     const slide = laterState().slides.find((one) => one.id === slideId)
     // Edited while its addresses were looked up.
-    if (!slide || variantLayers(slide, key) !== before) return
+    if (!slide || getVariantLayers(slide, key) !== before) return
     const next = withVariantLayers(slide, key, layers)
     saveState.withoutMarks(() => {
       useEditorStore.setState((state) => ({ slides: state.slides.map((one) => (one === slide ? next : one)) }))

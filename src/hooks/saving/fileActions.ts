@@ -1,13 +1,13 @@
+import { loadFileSlides } from '../../model/slideConversion.ts'
 import type { Size } from '../../layers/mask.ts'
 import { fileNameForName, fileNameInSameFolder, storeFileFilename } from '../../services/projectFolder/fileNames.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { normalizeFormatId } from '../../model/canvasFormats.ts'
-import { createEmptyDocumentFile, documentFileToEditorDocument } from '../../model/documentRecords.ts'
+import { createEmptyDocumentFile, toEditorDocument } from '../../model/documentRecords.ts'
 import { createEmptyDesignManifest, createEmptyPresentationManifest } from '../../model/fileBuilders.ts'
 import { remapReferences, renewSlideIds } from '../../model/idReferences.ts'
 import { randomBase36 } from '../../model/ids.ts'
 import type { FileKind, HeskFile, StoreFile, StoreSlide } from '../../model/records.ts'
-import { heskFileToStoreSlides } from '../../model/slideConversion.ts'
 import { parseVariantKey } from '../../model/variantKeys.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { forgetCollabDocument, registerCollabDocument } from '../collabDocument/documentRegistry.ts'
@@ -44,7 +44,7 @@ export function newStoreFile(name: string, fileType: FileKind, defaultSize: Size
 
 function addDocument({ set, get }: Store, file: StoreFile, mode: string): void {
   const content = { ...createEmptyDocumentFile(file.name, 'generic'), id: file.id }
-  const document = documentFileToEditorDocument(content)
+  const document = toEditorDocument(content)
   leaveOpenSlide(get)
   confirmFileLoaded(file.id)
   clearCanvas(set, get, {
@@ -68,7 +68,7 @@ function emptyContent(file: StoreFile, designRole?: string): HeskFile {
 }
 
 export function addSlideFile({ set, get }: Store, file: StoreFile, content: HeskFile, mode: string): void {
-  const loaded = heskFileToStoreSlides(structuredClone(content), file.id)
+  const loaded = loadFileSlides(structuredClone(content), file.id)
   const slides = loaded.slides.map((slide) => ({ ...slide, fileType: file.fileType }))
   const first = slides[0]!
   leaveOpenSlide(get)

@@ -1,12 +1,13 @@
+import { toEditorDocument } from '../../model/documentRecords.ts'
 import { normalizeSongPresentation } from '../../content/songs/normalizeSongPresentation.ts'
 import { createBreather } from '../../services/app/pageTime.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { resolveAssetRefsOnSlides, type AssetRefSource } from '../../services/projectFolder/assets/assetRefs.ts'
-import { documentFileToEditorDocument } from '../../model/documentRecords.ts'
+import { timelineKinds } from '../../model/fileBuilders.ts'
 import { renewSlideIds } from '../../model/idReferences.ts'
 import type { DocumentFile, EditorDocument, HeskFile, StoreFile, StoreSlide } from '../../model/records.ts'
 import { loadFileSlidesInSteps, toStoredSlides } from '../../model/slideConversion.ts'
-import { variantLayers, withVariantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers, withVariantLayers } from '../../model/variantLayers.ts'
 import {
   getProjectFileService,
   type ProjectFileService,
@@ -77,7 +78,7 @@ export async function resolveSlideMedia(slides: StoreSlide[], service: AssetRefS
       let next = slide
       if (resolver)
         for (const key of Object.keys(slide.variants))
-          next = withVariantLayers(next, key, await resolver.resolveLayerAssets(variantLayers(slide, key)))
+          next = withVariantLayers(next, key, await resolver.resolveLayerAssets(getVariantLayers(slide, key)))
       return next
     }),
   )
@@ -91,8 +92,8 @@ export async function resolveSlideMedia(slides: StoreSlide[], service: AssetRefS
 function fileFromJson(file: StoreFile, json: HeskFile): StoreFile {
   const { name, themeId, page, formats, presentationSettings, derivedFrom, script, arrangements, song, timeline } = json
   const own = { themeId, page, ...(formats?.length && { formats }) }
-  const ofPresentation = { presentationSettings, derivedFrom, script, arrangements, song, timeline }
-  const read = { ...(name && { name }), ...own, ...(file.fileType === 'presentation' && ofPresentation) }
+  const ofShow = { presentationSettings, derivedFrom, script, arrangements, song, timeline }
+  const read = { ...(name && { name }), ...own, ...(timelineKinds.has(file.fileType) && ofShow) }
   return { ...file, ...Object.fromEntries(Object.entries(read).filter(([, value]) => value !== undefined)) }
 }
 
@@ -173,7 +174,7 @@ async function loadFile(
   Object.assign(json, pendingFieldChanges(fileId))
   if (!isWanted()) return
   if (file.fileType === 'document' || json.type === 'document') {
-    const document = { ...documentFileToEditorDocument(json as DocumentFile), id: fileId }
+    const document = { ...toEditorDocument(json as DocumentFile), id: fileId }
     saveState.withoutMarks(() => showDocument(store, fileId, optionsNow(), document))
     confirmFileLoaded(fileId, ownIdOf(store.get(), fileId, json.id))
     noteFileLoad(fileId, 'loaded')

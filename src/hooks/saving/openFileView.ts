@@ -1,5 +1,5 @@
+import { deriveActiveVariantState } from '../../model/activeVariant.ts'
 import type { Size } from '../../layers/mask.ts'
-import { addressingForVariant } from '../../model/activeVariant.ts'
 import { DEFAULT_CANVAS_SIZE, normalizeFormatId, sameFormat, type CanvasFormat } from '../../model/canvasFormats.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { parseVariantKey } from '../../model/variantKeys.ts'
@@ -21,7 +21,7 @@ export function firstPlace(
 ) {
   const size = firstCanvasSize(slides[0], defaultSize)
   const variant = Object.values(slides[0]?.variants ?? {})[0]
-  const derived = addressingForVariant(variant, size, formats.length ? formats : state.availableFormats)
+  const derived = deriveActiveVariantState(variant, size, formats.length ? formats : state.availableFormats)
   return {
     fields: { baseCanvasSize: size, availableFormats: derived.availableFormats },
     place: {

@@ -10,7 +10,7 @@ import type { Theme } from '../../services/themes/themeRecords.ts'
 import { pickOptions } from '../../services/content/templateChoice.ts'
 import type { SongProjectionContext } from '../../services/songs/projectSongSections.ts'
 import type { EditorGet } from '../editorStore/state.ts'
-import { createThemeProjectionContext, programDefaultSlides } from '../projection/projectionDeps.ts'
+import { programDefaultSlides, buildProjectionDeps } from '../projection/projectionDeps.ts'
 import { prepareTemplates, restyle } from '../themes/applyTheme.ts'
 
 /** Each slide in the template of its group, else in the theme's first one for lyrics: a song keeps one look. */
@@ -51,7 +51,7 @@ export async function resolveSongProjection({
   theme,
   streamId,
 }: SongProjectionRequest): Promise<SongProjectionContext> {
-  const context = createThemeProjectionContext(getState, fileId, theme?.id ?? programLookId)
+  const context = buildProjectionDeps(getState, fileId, theme?.id ?? programLookId)
   const templateFor = (groupId: string) =>
     context.resolveTemplate({ contentSource: { role: 'lyrics' }, groupId }, variantKey)
   const given = { measure: context.measure(), projectedAt: context.projectedAt, streamId }

@@ -1,3 +1,5 @@
+import { loadProjectSlides } from '../../services/projectFolder/project/folderReaders.ts'
+import { counted } from '../../services/app/amountTexts.ts'
 import { decideProjectionAction } from '../../content/projection/projectionAction.ts'
 import { projectedKeysOf, projectorOwnsSlide } from '../../content/projection/streams.ts'
 import { keepLinesWhole } from '../../content/songs/wholeLines.ts'
@@ -17,10 +19,10 @@ import { getAssetServiceForProjectPath } from '../../services/projectFolder/asse
 import { restoreLayerAssetUrls } from '../../services/projectFolder/assets/assetRefs.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { getPrimaryKey } from '../../model/variantKeys.ts'
-import { variantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import { withKeyLock } from '../../services/projectFolder/project/projectPathLock.ts'
 import { copyAssetsForSlides } from '../../services/themes/themeAssets.ts'
-import { loadThemeSlides, loadThemeSwatches } from '../../services/themes/themeProjectService.ts'
+import { loadThemeSwatches } from '../../services/themes/themeProjectService.ts'
 import type { Theme } from '../../services/themes/themeRecords.ts'
 import { importThemeSwatches, newerThemeSwatches } from '../../services/themes/themeSwatches.ts'
 import { slidesOfActiveFile, writeSlides } from '../editorStore/slideWrites.ts'
@@ -62,9 +64,9 @@ function currentTargets(get: EditorGet, fileId?: string): StoreSlide[] {
 
 /** Overlays and stage layouts too. */
 export const loadAllTemplates = async ({ projectPath }: Theme): Promise<StoreSlide[]> =>
-  (await loadThemeSlides(projectPath)).filter(({ variants }) => Object.keys(variants).length)
+  (await loadProjectSlides(projectPath)).filter(({ variants }) => Object.keys(variants).length)
 export const loadTemplates = async (theme: Theme): Promise<StoreSlide[]> =>
-  applyableTemplateSlides(await loadThemeSlides(theme.projectPath))
+  applyableTemplateSlides(await loadProjectSlides(theme.projectPath))
 
 function planFor(get: EditorGet, theme: Theme, templates: readonly StoreSlide[], fileId?: string): ThemeApplyPlan {
   return planThemeApply({
@@ -85,7 +87,7 @@ async function repointSlideMedia(template: StoreSlide, projectPath: string): Pro
   if (!assets) return template
   const variants = { ...template.variants }
   for (const [key, variant] of Object.entries(variants)) {
-    const layers = await restoreLayerAssetUrls(variantLayers(template, key), (hash) => assets.getAssetUrl(hash))
+    const layers = await restoreLayerAssetUrls(getVariantLayers(template, key), (hash) => assets.getAssetUrl(hash))
     variants[key] = { ...variant, layers }
   }
   const primary = variants[getPrimaryKey(template)]
@@ -226,7 +228,6 @@ export async function applyActiveThemeToAllSlides(
   await applyTemplates(set, get, theme, templates, options)
 }
 
-const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 function askToApply(slides: readonly StoreSlide[], { themeName, counts }: ThemeApplyPlan): Promise<boolean> {
   const formats = new Set(slides.map((slide) => slide.primaryFormatId || 'default'))
   const changed = counted(counts.reproject + counts.restyle, 'slide')

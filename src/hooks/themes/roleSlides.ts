@@ -1,3 +1,4 @@
+import { loadProjectSlides } from '../../services/projectFolder/project/folderReaders.ts'
 import type { PourFields } from '../../content/pour/pourItems.ts'
 import { setRoleFieldText } from '../../content/pour/roleFields.ts'
 import type { PassageOptions } from '../../content/scripture/passageChunks.ts'
@@ -6,7 +7,6 @@ import { pourSlide, type PourRequest, type PourResult } from '../../services/con
 import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { buildScriptureSlides } from '../../services/content/contentSlides.ts'
-import { loadThemeSlides } from '../../services/themes/themeProjectService.ts'
 import type { Theme } from '../../services/themes/themeRecords.ts'
 import { activePlace, formatSize } from '../editorStore/canvasSize.ts'
 import type { EditorGet } from '../editorStore/state.ts'
@@ -44,7 +44,7 @@ async function loadActiveThemeRoleTemplates(get: EditorGet): Promise<RoleTemplat
   const none = { templates: [], themeProjectPath: null, cacheKey: 'none' }
   if (!theme?.projectPath || theme.projectPath === resolveCurrentProjectPath(get())) return none
   try {
-    const templates = await loadThemeSlides(theme.projectPath)
+    const templates = await loadProjectSlides(theme.projectPath)
     return { templates, themeProjectPath: theme.projectPath, cacheKey: `${theme.id}:${theme.updatedAt ?? 0}` }
   } catch (error) {
     console.warn('[themes:roleTemplates] failed to load templates', error)

@@ -1,3 +1,4 @@
+import { loadProjectSlides } from '../../services/projectFolder/project/folderReaders.ts'
 import { keepLinesWhole } from '../../content/songs/wholeLines.ts'
 import { createFill } from '../../fills/createFill.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -12,8 +13,7 @@ import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
 import { pickOptions } from '../../services/content/templateChoice.ts'
 import { textEngine } from '../../services/content/textEngine.ts'
 import type { StoreSlide, StoreVariant } from '../../model/records.ts'
-import { variantLayers } from '../../model/variantLayers.ts'
-import { loadThemeSlides } from '../../services/projectFolder/project/folderReaders.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import { broadcastMaskRole } from '../../services/themes/broadcastMasks.ts'
 import { enqueueThemeCoverGeneration } from '../../services/themes/themeCoverGenerationQueue.ts'
 import type { Theme } from '../../services/themes/themeRecords.ts'
@@ -37,7 +37,7 @@ const seenFrame = createFill('color', { color: '#6b7280' })
 export async function renderThemeSlidePreview(slide: StoreSlide, projectPath: string): Promise<Blob | null> {
   const [key, found] = pickVariantEntry(slide, slide.primaryFormatId) ?? []
   if (!key || !found) return null
-  const variant = { ...found, layers: withSeenFrame(slide, variantLayers(slide, key)) }
+  const variant = { ...found, layers: withSeenFrame(slide, getVariantLayers(slide, key)) }
   const address = { fileId: slide.fileId ?? '', slideId: slide.id, formatId: variant.formatId }
   const stamp = stampOfSlide({ projectPath, slide }, variant)
   const [stored, bytes] = await Promise.all([
@@ -88,7 +88,7 @@ export async function renderSlideWithTemplate(
 
 /** Draws and stores the pictures that a theme's folder lacks, so that a copy of it has them too. Answers how many it has. */
 export async function generateThemePreviews(projectPath: string): Promise<number> {
-  const slides = await loadThemeSlides(projectPath)
+  const slides = await loadProjectSlides(projectPath)
   const pictures = await Promise.all(
     slides.map((slide) => renderThemeSlidePreview(slide, projectPath).catch(() => null)),
   )

@@ -6,7 +6,7 @@ import { deleteProjectFolder, initLibraryFolder } from '../../services/projectFo
 import { projectPorts } from '../../services/projectFolder/project/projectPorts.ts'
 import { getThemesPath } from '../../services/projectFolder/project/workspaceFolders.ts'
 import { storeSlideToHeskSlide } from '../../model/slideConversion.ts'
-import { addSlideToThemeProject } from '../../services/projectFolder/project/folderReaders.ts'
+import { loadProjectSlides, appendSlideToProjectFile } from '../../services/projectFolder/project/folderReaders.ts'
 import { broadcastMaskRole } from '../../services/themes/broadcastMasks.ts'
 import {
   designateProjectAsTheme,
@@ -18,7 +18,6 @@ import {
   createEmptyThemeProject,
   createTheme,
   excludeProjectFromThemes,
-  loadThemeSlides,
   loadThemeSwatches,
   renameThemeProject,
 } from '../../services/themes/themeProjectService.ts'
@@ -58,7 +57,7 @@ export async function createThemeFromBase(
   const { projectPath: baseThemeProjectPath, brand: baseBrand } = base
   const folder = getThemesPath(await themeWorkspace())
   const [slides, swatches] = await Promise.all([
-    loadThemeSlides(baseThemeProjectPath),
+    loadProjectSlides(baseThemeProjectPath),
     loadThemeSwatches(baseThemeProjectPath).catch(() => ({})),
   ])
   const wanted = roles ? slides.filter(({ designRole }) => designRole && roles.includes(designRole)) : slides
@@ -152,5 +151,5 @@ export async function saveSlideAsBroadcastMask(get: EditorGet, slideId: string):
   }
   const source = resolveCurrentProjectPath(get())
   if (source) await copyAssetsForSlides(source, path, [slide])
-  return addSlideToThemeProject(path, slide, broadcastMaskRole)
+  return appendSlideToProjectFile(path, slide, broadcastMaskRole)
 }

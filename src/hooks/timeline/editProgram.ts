@@ -1,6 +1,7 @@
+import { timelineKinds } from '../../model/fileBuilders.ts'
 import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
 import type { HeskSlide, PresentationTimeline, StoreFile, StoreSlide, StoreVariant } from '../../model/records.ts'
-import { variantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import { findVariantKey, placeKey } from '../../model/variantPlaces.ts'
 import type { ResolvedTransition } from '../../motion/resolved.ts'
 import { resolveSlideTransition, type TransitionRecord } from '../../motion/resolveTransition.ts'
@@ -47,12 +48,12 @@ function shownVariant(state: EditorState, slide: StoreSlide): StoreVariant {
   const shown = key ?? pickVariantEntry(slide, state.activeFormatId)![0]
   return {
     ...slide.variants[shown]!,
-    layers: key && slide.id === state.activeSlideId ? state.layers : variantLayers(slide, shown),
+    layers: key && slide.id === state.activeSlideId ? state.layers : getVariantLayers(slide, shown),
   }
 }
 
 function snapshotTimelineEditorState(state: EditorState) {
-  const file = state.files.find(({ id, fileType }) => id === state.activeFileId && fileType === 'presentation')
+  const file = state.files.find(({ id, fileType }) => id === state.activeFileId && timelineKinds.has(fileType))
   if (!file) return null
   const slides = state.slides.filter(({ fileId }) => fileId === file.id)
   const variants = new Map(slides.map((slide) => [slide.id, shownVariant(state, slide)]))

@@ -1,7 +1,7 @@
+import { errorText } from '../../services/app/errorText.ts'
 import { ensureSafeImportProject } from '../../hooks/projectFolder/importTarget.ts'
 import { keepDraft } from '../../hooks/saving/fileActions.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { messageOf } from '../../projects/files/saveProgress.ts'
 import { projectFolder } from '../../projects/projectFolder.ts'
 import { projectStarted } from '../../projects/projectStart.ts'
 import { counted } from '../../services/app/amountTexts.ts'
@@ -78,7 +78,7 @@ export const landDeck = (
       if (!differences.length) return toastService.success(outcome)
       toastService.warning(`${outcome}. Check before presenting: ${differences.join('; ')}.`, lossesShownMs)
     } catch (error) {
-      const reason = messageOf(error).replace('NOT_CONNECTED', 'Not connected to Google Drive')
+      const reason = errorText(error).replace('NOT_CONNECTED', 'Not connected to Google Drive')
       toastService.error(`${source} import failed: ${reason}`)
     }
   })

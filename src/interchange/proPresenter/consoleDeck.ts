@@ -1,4 +1,4 @@
-import { canvasFormatForSize } from '../../model/formatOfSize.ts'
+import { formatForCanvasSize } from '../../model/formatOfSize.ts'
 import type { HeskFile, HeskSlide } from '../../model/records.ts'
 import { getVariantKey } from '../../model/variantKeys.ts'
 import { findProPresenterFileByUuid, readPresentationFile } from '../../services/proPresenter/libraryFiles.ts'
@@ -25,7 +25,7 @@ async function addressOfMedia(path: string): Promise<string | null> {
 
 function deckSlide(id: string, order: number, slide: ProPresenterSlide & { groupId?: string }): HeskSlide {
   const { name, canvasSize, layers, backgroundColor, notes, groupId } = slide
-  const primaryFormatId = canvasFormatForSize(canvasSize).id
+  const primaryFormatId = formatForCanvasSize(canvasSize).id
   const variants = { [getVariantKey('en', primaryFormatId, 'main')]: { canvasSize, layers, backgroundColor } }
   return { id, name, order, notes, groupId, primaryFormatId, primaryLanguage: 'en', variants }
 }

@@ -1,4 +1,5 @@
-import { messageOf } from '../../projects/files/saveProgress.ts'
+import { counted } from '../../services/app/amountTexts.ts'
+import { errorText } from '../../services/app/errorText.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { sourceFileOf, type SourceFile } from '../../services/proPresenter/editing/saveOverSource.ts'
@@ -13,7 +14,7 @@ import {
 import { songOf } from '../decks/slideImport.ts'
 import { asEditorSlides } from './editorSlides.ts'
 import { convertOpenDesigns, openDesignSources } from './designSources.ts'
-import { counted, noSlides } from './wording.ts'
+import { noSlides } from './wording.ts'
 
 const { getState } = useEditorStore
 
@@ -78,7 +79,7 @@ export async function openProPresenterFileForEditing({
     await open(path, name)
     return true
   } catch (error) {
-    toastService.error(`Import failed: ${messageOf(error)}`)
+    toastService.error(`Import failed: ${errorText(error)}`)
     return false
   } finally {
     getState().setPPImporting(false)

@@ -1,2 +1,1 @@
 export const noSlides = 'No slides found in this ProPresenter file'
-export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`

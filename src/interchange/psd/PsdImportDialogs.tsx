@@ -1,6 +1,6 @@
+import { fileNameForName } from '../../services/projectFolder/fileNames.ts'
 import TextField from '@mui/material/TextField'
 import { useState } from 'react'
-import { toHeskFilename } from '../../services/projectFolder/fileNames.ts'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { SubmitButtons } from '../../ui/dialogs/buttons.tsx'
 import { handleImportPSDBatch } from './importPsds.ts'
@@ -35,7 +35,7 @@ function PsdPackNameDialog({ defaultName, psdCount, onCommit, onCancel }: NamePr
         margin="dense"
         label={`File name for ${psdCount} PSDs`}
         value={typed}
-        helperText={name ? `Will save as ${toHeskFilename(name)}` : 'Required'}
+        helperText={name ? `Will save as ${fileNameForName(name)}` : 'Required'}
         onFocus={({ target }) => target.select()}
         onChange={({ target }) => setTyped(target.value)}
       />

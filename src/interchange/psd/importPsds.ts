@@ -1,4 +1,4 @@
-import { messageOf } from '../../projects/files/saveProgress.ts'
+import { errorText } from '../../services/app/errorText.ts'
 import { projectFolder } from '../../projects/projectFolder.ts'
 import { projectStarted } from '../../projects/projectStart.ts'
 import { ensureSafeImportProject } from '../../hooks/projectFolder/importTarget.ts'
@@ -73,7 +73,7 @@ async function importOne(file: File, onProgress: OnProgress): Promise<void> {
     else toastService.success(`Imported "${psdName}" as slide`)
   } catch (error) {
     console.error('[HeskHome] PSD import failed:', error)
-    toastService.error(`PSD import failed: ${messageOf(error)}`)
+    toastService.error(`PSD import failed: ${errorText(error)}`)
   }
 }
 
@@ -113,7 +113,7 @@ async function importAll(files: readonly File[], logicalName: string, onProgress
     else toastService.success(outcome)
   } catch (error) {
     console.error('[HeskHome] PSD batch import failed:', error)
-    toastService.error(`PSD batch import failed: ${messageOf(error)}`)
+    toastService.error(`PSD batch import failed: ${errorText(error)}`)
   }
 }
 

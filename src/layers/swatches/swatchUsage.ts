@@ -1,6 +1,6 @@
 import type { GradientFill } from '../../fills/fill.ts'
 import type { Swatch } from '../../fills/swatchRef.ts'
-import { variantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import type { Layer } from '../layer.ts'
 import {
   colorLiteral,
@@ -28,7 +28,7 @@ export interface SwatchUsage {
 }
 
 export function collectSwatchUsage(
-  slides: readonly Parameters<typeof variantLayers>[0][],
+  slides: readonly Parameters<typeof getVariantLayers>[0][],
   extraLayers: readonly Layer[] = [],
 ): SwatchUsage {
   const usage: SwatchUsage = {
@@ -59,7 +59,7 @@ export function collectSwatchUsage(
     font: (spot) => note(spot, usage.fontSwatchIds, usage.fontLiterals),
     picture: (spot) => note(spot, usage.mediaSwatchIds, usage.mediaHashes),
   })
-  for (const slide of slides) for (const key of Object.keys(slide.variants)) variantLayers(slide, key).forEach(visit)
+  for (const slide of slides) for (const key of Object.keys(slide.variants)) getVariantLayers(slide, key).forEach(visit)
   extraLayers.forEach(visit)
   return usage
 }

@@ -50,14 +50,11 @@ function derive(file: TimedFile, order: string[], options: TimingOptions): Timin
 }
 
 function remapNotes(label: string, defaulted: number, hadClears: boolean): string[] {
-  const change =
-    defaulted === 0
-      ? `${label} edited since recording — timing re-mapped by slide`
-      : defaulted === 1
-        ? `${label} edited since recording — ${defaulted} slide on default timing`
-        : `${label} edited since recording — ${defaulted} slides on default timing`
+  const change = defaulted
+    ? `${defaulted} ${defaulted === 1 ? 'slide' : 'slides'} on default timing`
+    : 'timing re-mapped by slide'
   const dropped = hadClears ? ['Clear commands from the recording were dropped — the order changed since'] : []
-  return [change, ...dropped]
+  return [`${label} edited since recording — ${change}`, ...dropped]
 }
 
 function fit(
@@ -77,14 +74,11 @@ function fit(
   const known = new Set(file.slides.map(({ id }) => id))
   const kept = cues.filter(({ slideId }) => known.has(slideId))
   const gone = cues.length - kept.length
-  const note =
-    gone === 1
-      ? `${gone} cue names a slide no longer in the presentation — the previous slide holds`
-      : `${gone} cues name slides no longer in the presentation — the previous slide holds`
+  const named = gone === 1 ? '1 cue names a slide' : `${gone} cues name slides`
   return {
     spans: spansOfCues(kept, endMs),
     endMs,
-    notes: gone ? [note] : [],
+    notes: gone ? [`${named} no longer in the presentation — the previous slide holds`] : [],
     clearCues: clears.filter((cue) => cue?.atMs >= 0 && cue.atMs <= endMs),
   }
 }

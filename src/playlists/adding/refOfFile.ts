@@ -1,4 +1,4 @@
-import { messageOf } from '../../projects/files/saveProgress.ts'
+import { errorText } from '../../services/app/errorText.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { PlaylistRef, PlaylistType } from '../../services/playlists/records.ts'
 import type { LibraryFileEntry } from '../../services/projectFolder/library/libraryEntries.ts'
@@ -11,7 +11,7 @@ export async function refOfFile(file: LibraryFileEntry, playlistType?: PlaylistT
     const { autoExportHeskToPp } = await import('../../interchange/proPresenter/index.ts')
     return (await autoExportHeskToPp({ projectId, fileId, presentationName: name })).ref
   } catch (error) {
-    toastService.error(`"${name}" could not be saved to ProPresenter: ${messageOf(error)}`)
+    toastService.error(`"${name}" could not be saved to ProPresenter: ${errorText(error)}`)
     return null
   }
 }

@@ -1,6 +1,6 @@
+import { counted } from '../../services/app/amountTexts.ts'
 import type { Playlist } from '../../services/playlists/records.ts'
 import { formatTotal, timetableOf } from '../../services/playlists/times.ts'
-import { counted } from '../parts.tsx'
 
 export const typeLabelOf = ({ playlistType }: Playlist): string =>
   playlistType === 'propresenter' ? 'ProPresenter' : 'Hesk'

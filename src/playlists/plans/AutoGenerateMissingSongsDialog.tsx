@@ -1,7 +1,7 @@
+import { counted } from '../../services/app/amountTexts.ts'
 import Box from '@mui/material/Box'
 import Typography from '@mui/material/Typography'
 import type { AutoGenPrompt } from '../../hooks/editorStore/playlistSlice.ts'
-import { counted } from '../parts.tsx'
 import { QuestionDialog } from '../QuestionDialog.tsx'
 import { MainButton } from '../../ui/dialogs/buttons.tsx'
 

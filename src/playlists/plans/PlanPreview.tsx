@@ -1,3 +1,4 @@
+import { counted } from '../../services/app/amountTexts.ts'
 import RemoveCircleOutlined from '@mui/icons-material/RemoveCircleOutlined'
 import Alert from '@mui/material/Alert'
 import Box from '@mui/material/Box'
@@ -14,7 +15,7 @@ import { restoredPlanningCenter, type PlanSummary, type PlanTeamMember } from '.
 import { changesSince, noteLook, type PlanChange } from '../../services/playlists/plans/planLooks.ts'
 import { OverlayHeader } from '../overlay/OverlayHeader.tsx'
 import { overlayId } from '../overlay/overlayKeys.ts'
-import { counted, Waiting } from '../parts.tsx'
+import { Waiting } from '../parts.tsx'
 import { useAnswer } from '../useAnswer.ts'
 import { usePlaylists } from '../usePlaylists.ts'
 import { importPlan } from './importPlan.ts'

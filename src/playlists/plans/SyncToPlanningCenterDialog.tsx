@@ -1,3 +1,4 @@
+import { counted } from '../../services/app/amountTexts.ts'
 import Alert from '@mui/material/Alert'
 import Typography from '@mui/material/Typography'
 import { useState } from 'react'
@@ -14,7 +15,7 @@ import {
 } from '../../services/playlists/plans/planSync.ts'
 import type { PcoLink, Playlist } from '../../services/playlists/records.ts'
 import { formatLength } from '../../services/playlists/times.ts'
-import { counted, Waiting } from '../parts.tsx'
+import { Waiting } from '../parts.tsx'
 import { QuestionDialog } from '../QuestionDialog.tsx'
 import { MainButton } from '../../ui/dialogs/buttons.tsx'
 import { ChangeGroup } from './ChangeGroup.tsx'
@@ -63,11 +64,8 @@ const Changes = ({ diff }: { diff: PlanSyncDiff }) => (
 
 function tellOutcome({ errors, removedIds }: PlanSyncOutcome): void {
   if (errors.length) return toastService.error(`Synced with ${errors.length} problem(s): ${errors[0]}`)
-  toastService.success(
-    removedIds.length
-      ? `Synced to Planning Center. Removed ${counted(removedIds.length, 'item')}.`
-      : 'Synced to Planning Center.',
-  )
+  const removed = removedIds.length ? ` Removed ${counted(removedIds.length, 'item')}.` : ''
+  toastService.success(`Synced to Planning Center.${removed}`)
 }
 
 export function SyncToPlanningCenterDialog({ playlist, link, onClose }: LinkedDialogProps) {

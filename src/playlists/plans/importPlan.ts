@@ -1,3 +1,4 @@
+import { counted } from '../../services/app/amountTexts.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { errorText } from '../../services/app/errorText.ts'
 import { toastService } from '../../services/app/toastService.ts'
@@ -5,7 +6,6 @@ import { restoredPlanningCenter, type PlanSummary } from '../../services/plannin
 import { allItemsOf, linkedPlanItemIds, rowsOfPlan } from '../../services/playlists/plans/planRows.ts'
 import { serviceStartOf } from '../../services/playlists/times.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
-import { counted } from '../parts.tsx'
 import { showNewPlaylist } from '../showPlaylist.ts'
 import { isMissingSong, offerMissingSongs } from './missingSongs.ts'
 

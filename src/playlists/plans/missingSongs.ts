@@ -1,3 +1,4 @@
+import { counted } from '../../services/app/amountTexts.ts'
 import { create } from 'zustand'
 import {
   deckIdOf,
@@ -17,7 +18,6 @@ import { locateItemFile } from '../../services/playlists/libraryFiles.ts'
 import { inPlannedKey } from '../../services/playlists/plans/planRows.ts'
 import type { HeskRef, PcoOrigin, Playlist, PlaylistItem, PresentationItem } from '../../services/playlists/records.ts'
 import { enqueueKeyedWrite, fileWriteKey } from '../../services/projectFolder/project/fileWriteChain.ts'
-import { counted } from '../parts.tsx'
 import { syncConsoleDeck } from '../running/consoleLoader.ts'
 
 const { getState } = useEditorStore

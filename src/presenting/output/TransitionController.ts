@@ -204,7 +204,8 @@ export class TransitionController {
     const scale = recede ? outgoingScale * (1 - (1 - recede.scale) * outgoing) : outgoingScale + growth
     const share = outgoing * (recede?.travel ?? 1)
     const dim = recede && recedeDim ? { dim: recede.dim * outgoing } : {}
-    this.engine.setTransitionMix(push ? null : { incoming, outgoing: 1 - outgoing })
+    const weights = preset.isThroughBlack ? weightsThroughBlack(outgoing) : { incoming, outgoing: 1 - outgoing }
+    this.engine.setTransitionMix(push ? null : weights)
     this.engine.setTransitionOverlayState({ alpha: 1, scale, dx: x * share, dy: y * share, ...dim })
     const ambientScale = this.ambientScale(time)
     this.engine.setSlideMotion({ alpha: 1, scale: ambientScale, dx: -x * (1 - incoming), dy: -y * (1 - incoming) })
@@ -286,6 +287,12 @@ export class TransitionController {
   private releaseSettled(): void {
     this.settled.splice(0).forEach((release) => release())
   }
+}
+
+/** The slides change places while nobody sees them. */
+function weightsThroughBlack(progress: number): MixWeights {
+  const incoming = progress < 0.5 ? 0 : 1
+  return { incoming, outgoing: 1 - incoming, black: 1 - Math.abs(2 * progress - 1) }
 }
 
 const isManual = ({ manualT, tail }: Running): boolean => manualT !== null || tail !== null

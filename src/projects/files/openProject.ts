@@ -1,3 +1,4 @@
+import { errorText } from '../../services/app/errorText.ts'
 import type { EditorGet } from '../../hooks/editorStore/state.ts'
 import { ensureLibraryProject } from '../../hooks/projectFolder/importTarget.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
@@ -13,7 +14,7 @@ import { openOrRegisterProjectFolder } from '../../services/projectFolder/librar
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
 import { cloudSyncIntervalMs, fitSoon, forgetLastProject, rememberLastProject, syncIntervalMs } from './lastProject.ts'
-import { messageOf, saveProgress } from './saveProgress.ts'
+import { saveProgress } from './saveProgress.ts'
 import { createProjectIn } from './workspaceProjects.ts'
 import { readOrMendManifest } from '../../services/projectFolder/project/damagedManifest.ts'
 
@@ -143,7 +144,7 @@ export async function handleCreateProject(get: EditorGet, name: string, parentDi
     return true
   } catch (error) {
     console.error('[TopMenuBar] Failed to create project:', error)
-    toastService.error(`Could not create the project: ${messageOf(error)}`)
+    toastService.error(`Could not create the project: ${errorText(error)}`)
     return false
   }
 }

@@ -32,4 +32,3 @@ export const saveProgress = {
     useSaveProgress.setState({ isVisible: false })
   },
 }
-export const messageOf = (error: unknown): string => (error instanceof Error && error.message) || 'Unknown error'

@@ -1,3 +1,4 @@
+import { errorText } from '../../services/app/errorText.ts'
 import type { EditorGet } from '../../hooks/editorStore/state.ts'
 import { describeUnsaved } from '../../hooks/saving/leaveProject.ts'
 import { toastService } from '../../services/app/toastService.ts'
@@ -12,7 +13,7 @@ import {
 import { syncProjectToDirectory } from '../../services/projectFolder/storage/privateStorage.ts'
 import { filePorts } from './filePorts.ts'
 import { fileDialogs } from './fileDialogs.ts'
-import { messageOf, saveProgress } from './saveProgress.ts'
+import { saveProgress } from './saveProgress.ts'
 
 export const noProject = 'No project open. Create or open a project first.'
 
@@ -27,7 +28,7 @@ async function saveToProPresenter(get: EditorGet): Promise<boolean> {
     if (answer.ok) toastService.success(answer.message)
     else toastService.error(answer.message)
   } catch (error) {
-    toastService.error(`Save failed: ${messageOf(error)}`)
+    toastService.error(`Save failed: ${errorText(error)}`)
   }
   return true
 }
@@ -45,7 +46,7 @@ async function syncWithProgress({ start, done, failed }: Wording): Promise<void>
     else saveProgress.fail(`Error: ${answer.errors.join(', ')}`)
   } catch (error) {
     console.error(failed, error)
-    saveProgress.fail(`Error: ${messageOf(error)}`)
+    saveProgress.fail(`Error: ${errorText(error)}`)
   }
 }
 
@@ -89,7 +90,7 @@ async function copyInto(projectId: string, folder: FileSystemDirectoryHandle, co
     return answer.success
   } catch (error) {
     console.error(copying.failed, error)
-    saveProgress.fail(`Error: ${messageOf(error)}`)
+    saveProgress.fail(`Error: ${errorText(error)}`)
     return false
   }
 }
@@ -145,7 +146,7 @@ export async function saveAs(get: EditorGet): Promise<void> {
     if (isSaved) saveProgress.done('Saved!', 1500)
     else saveProgress.hide()
   } catch (error) {
-    saveProgress.fail(`Error: ${messageOf(error)}`)
+    saveProgress.fail(`Error: ${errorText(error)}`)
   }
 }
 

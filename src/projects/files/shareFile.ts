@@ -1,3 +1,4 @@
+import { errorText } from '../../services/app/errorText.ts'
 import type { EditorGet } from '../../hooks/editorStore/state.ts'
 import { describeUnsaved } from '../../hooks/saving/leaveProject.ts'
 import { saveState } from '../../hooks/saving/saveState.ts'
@@ -6,7 +7,6 @@ import { toastService } from '../../services/app/toastService.ts'
 import { projectFolder } from '../projectFolder.ts'
 import { fileDialogs } from './fileDialogs.ts'
 import { askWhereToSave, rememberFolderOf } from '../../services/app/saveLocation.ts'
-import { messageOf } from './saveProgress.ts'
 
 async function saveThroughHost(blob: Blob, name: string): Promise<void> {
   const api = globalThis.desktopAPI!
@@ -56,7 +56,7 @@ export async function handleGenerateAllExports(): Promise<void> {
     if (failed) toastService.warning(`${made}, ${failed} failed`)
     else toastService.success(made)
   } catch (error) {
-    toastService.error(`Export generation failed: ${messageOf(error)}`)
+    toastService.error(`Export generation failed: ${errorText(error)}`)
   } finally {
     isGenerating = false
   }

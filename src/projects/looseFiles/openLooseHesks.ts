@@ -35,7 +35,7 @@ function host() {
   return api
 }
 export const readLooseHesk = (path: string): Promise<Uint8Array | null> => host().fs.readDroppedFile(path)
-export const isZipBytes = isZip
+export { isZip }
 
 function parseDocument(fileName: string, text: string): Record<string, unknown> {
   try {

@@ -201,4 +201,6 @@ export interface OverlayOptions {
 export interface MixWeights {
   incoming: number
   outgoing: number
+  /** How far black covers both. */
+  black?: number
 }

@@ -1,5 +1,4 @@
 import type { Fill } from '../../fills/fill.ts'
-import type { Rect } from '../../geometry/transform.ts'
 import { rendererPorts } from '../ports.ts'
 import { createRepeaterGenerator } from '../styles/repeater.ts'
 import { fillCategory } from './fillCategory.ts'
@@ -11,15 +10,11 @@ async function buildWarpRow(job: PaintJob, fill: Fill, isBeneathMoving: boolean)
   return { generate: await buildWarpStage(job, fill, isBeneathMoving) }
 }
 
-const buildGeneratorStackRow = ({ ctx }: PaintJob, fill: Fill, area: Rect): FillStackRow => ({
-  generate: createRepeaterGenerator(ctx, fill.repeater, area),
-})
-
 /** What a row that is no paint does to everything below it. */
 export async function effectRow(job: PaintJob, fill: Fill, isBeneathMoving: boolean): Promise<FillStackRow> {
   const category = fillCategory(fill)
   if (category === 'warp') return buildWarpRow(job, fill, isBeneathMoving)
   const area = { x: 0, y: 0, width: job.box.width, height: job.box.height }
-  if (category === 'generator') return buildGeneratorStackRow(job, fill, area)
+  if (category === 'generator') return { generate: createRepeaterGenerator(job.ctx, fill.repeater, area) }
   return { label: fill.type, filters: rendererPorts.effects.filters(fill, { ...effectOptions(job), area }) }
 }

@@ -1,3 +1,4 @@
+import { counted } from '../../services/app/amountTexts.ts'
 import { rendererPorts } from '../ports.ts'
 import { shortSource, videoTiming } from './limits.ts'
 import { VideoLoadError } from './loadVideo.ts'
@@ -27,10 +28,7 @@ export class LoadFailures {
     const { attempts, retryAt } = failure
     const retryInMs = retryAt === null ? null : retryAt - Date.now()
     if (retryInMs !== null && retryInMs <= 0) return null
-    const message =
-      attempts === 1
-        ? `Failed to load video (held after ${attempts} attempt): ${source}`
-        : `Failed to load video (held after ${attempts} attempts): ${source}`
+    const message = `Failed to load video (held after ${counted(attempts, 'attempt')}): ${source}`
     return new VideoLoadError(message, fillId, source, true, retryInMs)
   }
 

@@ -9,7 +9,7 @@ import { pourSlide } from './pourSlide.ts'
 
 const onDisk = vi.hoisted(() => new Map<string, unknown[]>())
 vi.mock('../projectFolder/project/folderReaders.ts', () => ({
-  loadThemeSlides: async (path: string) => onDisk.get(path) ?? [],
+  loadProjectSlides: async (path: string) => onDisk.get(path) ?? [],
 }))
 vi.mock('../projectFolder/library/slideGroups.ts', () => ({
   loadSlideGroups: async () => {},

@@ -1,3 +1,4 @@
+import { loadProjectSlides } from '../projectFolder/project/folderReaders.ts'
 import { createDefaultSlideForRole } from '../../content/layouts/defaultRoleLayouts.ts'
 import { roleContentSpec } from '../../content/layouts/roleCards.ts'
 import { substituteAssignmentsIntoAllVariants } from '../../content/pour/fillText.ts'
@@ -25,7 +26,6 @@ import { declareOnWriteFormats } from '../../model/formatLists.ts'
 import { generateUuid } from '../../model/ids.ts'
 import type { StoreSlide, StoreVariant } from '../../model/records.ts'
 import { getVariantKey, parseVariantKey, type VariantKey } from '../../model/variantKeys.ts'
-import { loadThemeSlides } from '../projectFolder/project/folderReaders.ts'
 import { pourMediaFields, type MediaFields } from './pourMedia.ts'
 import { findRoleTemplate } from './templateChoice.ts'
 import { ensurePourFontsReady, textEngine } from './textEngine.ts'
@@ -62,7 +62,7 @@ const overlayRoles = ['nameplate', 'broadcast-mask']
 const maxNameLength = 60
 
 async function findTemplate(request: PourRequest, role: string, isOverlay: boolean) {
-  const { brandTemplates = [], theme, loadTemplates = loadThemeSlides } = request
+  const { brandTemplates = [], theme, loadTemplates = loadProjectSlides } = request
   const among = (source: TemplateSource, slides: readonly TemplateSlide[]) => {
     const template = findRoleTemplate(slides, role, isOverlay)
     return template ? { source, template, siblings: slides.filter((slide) => !slide.stageOnly) } : null

@@ -1,3 +1,4 @@
+import { loadProjectSlides } from '../projectFolder/project/folderReaders.ts'
 import { intentClassOf, type VariantEntry } from '../../content/fallback/ownVariants.ts'
 import { fillStageValues } from '../../content/fallback/stageValues.ts'
 import { chooseTemplate, synthesizeVariant, type TemplateWish } from '../../content/fallback/synthesize.ts'
@@ -14,7 +15,6 @@ import { isRecord } from '../../model/equality.ts'
 import type { HeskSlide, StoreSlide } from '../../model/records.ts'
 import { getPrimaryKey } from '../../model/variantKeys.ts'
 import { withVariantLayers } from '../../model/variantLayers.ts'
-import { loadThemeSlides } from '../projectFolder/project/folderReaders.ts'
 import type { FormatRequest, VariantResolution } from './formatFallback.ts'
 import { pickOptions } from './templateChoice.ts'
 import { ensurePourFontsReady, laidOutHeight, textEngine } from './textEngine.ts'
@@ -30,7 +30,7 @@ async function loadFallbackThemeTemplates({
   id: string
   projectPath: string
 }): Promise<StoreSlide[] | null> {
-  const slides = await loadThemeSlides(projectPath).catch((error: unknown) => {
+  const slides = await loadProjectSlides(projectPath).catch((error: unknown) => {
     console.warn('[format-fallback] theme template load failed — program default takes over:', error)
     return []
   })
@@ -135,9 +135,6 @@ function applyBrandKitToStyle(style: ThemeStyle, values: ResolverContext): Theme
   }
 }
 
-/** The program's own look. */
-const programDefaultStyle = (values: ResolverContext = {}): ThemeStyle => applyBrandKitToStyle(stageStyle, values)
-
 const maxFailSafeSets = 8
 const failSafeSets = new Map<string, Templates>()
 export async function fromFailSafe(
@@ -146,7 +143,7 @@ export async function fromFailSafe(
   source: VariantEntry,
 ): Promise<VariantResolution | null> {
   if (hasNothingToBroadcast(format, source)) return null
-  const style = programDefaultStyle(request.values)
+  const style = applyBrandKitToStyle(stageStyle, request.values ?? {})
   const key = JSON.stringify([format, style])
   if (!failSafeSets.has(key) && failSafeSets.size >= maxFailSafeSets) failSafeSets.clear()
   if (!failSafeSets.has(key)) failSafeSets.set(key, buildFailSafeTemplates([format], style))

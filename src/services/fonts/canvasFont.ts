@@ -87,7 +87,8 @@ export interface CanvasFontMetrics {
   descent: number
   capHeight: number
 }
-function readMetrics(spec: FontSpec): CanvasFontMetrics | undefined {
+/** Of the stand-in where the font is missing: what is drawn then. */
+export function measurePageFontMetrics(spec: FontSpec): CanvasFontMetrics | undefined {
   const pen = measurePen()
   if (!pen) return undefined
   pen.font = cssFontShorthand(spec)
@@ -100,10 +101,7 @@ function readMetrics(spec: FontSpec): CanvasFontMetrics | undefined {
 }
 /** Nothing for a font that the page can't draw. */
 export const measureCanvasFontMetrics = (spec: FontSpec): CanvasFontMetrics | undefined =>
-  isPageFontAvailable(spec.family) ? readMetrics(spec) : undefined
-export const measureFontMetrics = measureCanvasFontMetrics
-/** As above, of the stand-in where the font is missing: what is drawn then. */
-export const measurePageFontMetrics = readMetrics
+  isPageFontAvailable(spec.family) ? measurePageFontMetrics(spec) : undefined
 
 const settingsText = (tags: Record<string, number>): string =>
   Object.entries(tags)
@@ -151,7 +149,6 @@ export function fontFamilyWithSettings(
   }
   return alias
 }
-export const fontFaceWithSettings = fontFamilyWithSettings
 
 /** The same font under the name that carries the settings. */
 export function withFontSettings(spec: FontSpec, features?: FontFeatureMap, axes?: FontAxisMap): FontSpec {

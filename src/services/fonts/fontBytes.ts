@@ -60,7 +60,6 @@ export function resolveFontBytes(
   answers.set(key, answer)
   return answer
 }
-export const getFontBinaryWithSource = resolveFontBytes
 
 /** For a family that has just got new files. */
 export function forgetFontAnswers(family: string): void {

@@ -77,4 +77,3 @@ export function measureInkExtents(
   }
   return extents
 }
-export const measureGlyphInkExtents = measureInkExtents

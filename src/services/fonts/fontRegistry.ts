@@ -9,7 +9,6 @@ let generation = 0
 
 /** Rises with every change of the fonts that text can be measured and drawn with. */
 export const fontGeneration = (): number => generation
-export const fontRegistryGeneration = fontGeneration
 export function raiseFontGeneration(): void {
   generation++
   for (const listener of Array.from(listeners)) listener()

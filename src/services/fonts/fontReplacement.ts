@@ -1,5 +1,5 @@
 import type { Layer } from '../../layers/layer.ts'
-import { variantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 import type { StoreSlide, StoreVariant } from '../../model/records.ts'
 import type { StructuredText, TextStyle } from '../../text/textValue.ts'
 import { isBundledFontFamily } from './bundledFontFiles.ts'
@@ -109,7 +109,7 @@ export function replaceFontFamilyInSlides(
   for (const slide of slides) {
     let changed = 0
     const variants = Object.entries(slide.variants).map(([key, variant]) => {
-      const before = variantLayers(slide, key as Parameters<typeof variantLayers>[1])
+      const before = getVariantLayers(slide, key as Parameters<typeof getVariantLayers>[1])
       const layers = replaceFontFamilyInLayers(before, from, to)
       const count = layers.filter((layer, index) => layer !== before[index]).length
       changed += count
@@ -128,7 +128,6 @@ export interface FontReplacementScope {
   applyReplace(from: string, to: string): void
 }
 let scope: FontReplacementScope | null = null
-export const getFontReplacementScope = (): FontReplacementScope | null => scope
 /** Answers what ends it, unless another scope has come since. */
 export function registerFontReplacementScope(next: FontReplacementScope): () => void {
   scope = next

@@ -1,5 +1,5 @@
+import { loadMediaSwatchAssetPaths } from '../projectFolder/assets/assetRefs.ts'
 import type { AssetRef } from '../../fills/swatchRef.ts'
-import { buildMediaSwatchMap } from '../projectFolder/assets/assetRefs.ts'
 import { resolveAssetRelPath, type AssetEntry } from '../projectFolder/assets/assetRecords.ts'
 import { assetPathFromSrc } from '../projectFolder/assets/assetSources.ts'
 import type { HeskFile } from '../../model/records.ts'
@@ -36,7 +36,7 @@ export function createProjectAssetReader(options: {
     return () => (value ??= load())
   }
   const readAssets = once(async () => ((await readSettings('assets.json')) as AssetsFile | null)?.assets ?? {})
-  const readSwatchPaths = once(() => buildMediaSwatchMap({ readSettings }))
+  const readSwatchPaths = once(() => loadMediaSwatchAssetPaths({ readSettings }))
   return async (reference) => {
     if (!projectPath) return null
     const { assetHash, assetRef, src } = reference

@@ -19,7 +19,6 @@ const subscribers = new Set<() => void>()
 /** Names that every page understands without a file. */
 const builtIn = new Set(['serif', 'sans-serif', 'monospace', 'cursive', 'fantasy', 'system-ui', 'ui-sans-serif'])
 export const isBuiltInFontFamily = (family: string): boolean => builtIn.has(normalizeFamily(family))
-export const isSystemFontFamily = isBuiltInFontFamily
 
 async function queryFaces(families: InstalledFonts['families'], facesByName: InstalledFonts['facesByName']) {
   const query = localFontQuery()

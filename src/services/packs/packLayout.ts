@@ -37,9 +37,8 @@ export function deliverablePathForKind(kind: DeliverableKind, fileName: string):
   return kind === 'imagesZipNoText' ? `final/${name}/images-notext.zip` : `final/${name}/${name}.${kind}`
 }
 
-const psdZipPrefix = (fileName: string): string => `${sanitizePackFileName(fileName)}_`
 export const packPsdZipPath = (fileName: string, formatId: string): string =>
-  `psd/${psdZipPrefix(fileName)}${formatId}.zip`
+  `psd/${sanitizePackFileName(fileName)}_${formatId}.zip`
 /** Where those archives lay in older versions. */
 export const finalPsdFolder = (fileName: string): string => `final/${sanitizePackFileName(fileName)}/psd`
 

@@ -48,11 +48,7 @@ export async function readInstalledPacks(): Promise<InstalledPacks> {
 export const entryOf = (packs: InstalledPacks, slug: string): InstalledPackEntry | undefined =>
   Object.hasOwn(packs, slug) ? packs[slug] : undefined
 
-/** What else the file holds stays. */
-const savePackRegistry = (disk: DesktopStorageBackend, path: string, former: object, packs: object) =>
-  disk.writeJSON(path, { ...former, packs })
-
-/** The only writer of the registry: one change at a time, each from what the file holds. Undefined removes the entry. */
+/** The only writer of the registry: one change at a time, each from what the file holds, whose other fields stay. Undefined removes the entry. */
 export async function changePackEntry<Entry extends InstalledPackEntry | undefined>(
   slug: string,
   change: (former: InstalledPackEntry | undefined) => Entry,
@@ -64,7 +60,7 @@ export async function changePackEntry<Entry extends InstalledPackEntry | undefin
     if (stored.state === 'unreadable') throw new UnreadableFileError(path)
     const packs = await readInstalledPacks()
     const entry = change(entryOf(packs, slug))
-    await savePackRegistry(disk, path, stored.state === 'ok' ? stored.value : {}, { ...packs, [slug]: entry })
+    await disk.writeJSON(path, { ...(stored.state === 'ok' && stored.value), packs: { ...packs, [slug]: entry } })
     return entry
   })
 }

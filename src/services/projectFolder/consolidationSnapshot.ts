@@ -1,7 +1,7 @@
 import { computeTemplateHash } from '../../layers/signatures.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import type { VariantKey } from '../../model/variantKeys.ts'
-import { variantLayers } from '../../model/variantLayers.ts'
+import { getVariantLayers } from '../../model/variantLayers.ts'
 
 /** From a slide's id to a text that is equal as long as its layers are. */
 export type SignatureMap = Pick<ReadonlyMap<string, string>, 'get'>
@@ -11,7 +11,7 @@ export function buildSignatureMap(slides: readonly StoreSlide[]): SignatureMap {
   const byId = new Map(slides.map((slide) => [slide.id, slide]))
   const sign = (slide: StoreSlide) =>
     (Object.keys(slide.variants).sort() as VariantKey[])
-      .map((key) => `${key}:${computeTemplateHash({ layers: variantLayers(slide, key) })}`)
+      .map((key) => `${key}:${computeTemplateHash({ layers: getVariantLayers(slide, key) })}`)
       .join()
   return {
     get(slideId) {

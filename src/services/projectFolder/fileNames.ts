@@ -47,7 +47,6 @@ export const toProjectFolderName = (name: string): string => toSafeName(name, 'U
 const withoutEnding = (name: string) => name.replace(/\.hesk$/i, '')
 /** The file name under `files/` for a new file of this name. */
 export const fileNameForName = (name: string): string => `${toSafeName(withoutEnding(name.trim()), 'Untitled')}.hesk`
-export const toHeskFilename = fileNameForName
 
 const folderOf = (filename: string) => filename.slice(0, filename.lastIndexOf('/') + 1)
 export const fileNameInSameFolder = (oldFilename: string, newName: string): string =>

@@ -44,4 +44,3 @@ export const ProviderRegistry = {
 
 export const findProvider = (id: string | undefined): ControlSurfaceProvider | undefined =>
   state.providers.get(id ?? '')
-export const listControlSurfaceProviders = (): ControlSurfaceProvider[] => [...state.providers.values()]

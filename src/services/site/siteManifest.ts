@@ -61,14 +61,14 @@ const isManifest = (body: unknown): body is SiteManifest =>
   body['rows'].every((row) => isRecord(row) && Array.isArray(row['slugs']))
 
 export async function readSiteManifest(timeoutMs = manifestTimeLimitMs): Promise<SiteManifest | null> {
-  const complain = (event: string, text: string) => (console.warn(`[site] ${event}: ${text}`), null)
+  const complain = (event: string, text: string) => (console.warn(`[site] ${event}: site.json ${text}`), null)
   const request = { cache: 'no-cache', signal: AbortSignal.timeout(timeoutMs) } as const
   const response = await fetch(`${siteBase()}/site.json`, request).catch(() => null)
-  if (!response) return complain('manifest.error', 'site.json request failed (network error or timeout)')
+  if (!response) return complain('manifest.error', 'request failed (network error or timeout)')
   if (response.status === 404) return null
-  if (!response.ok) return complain('manifest.error', `site.json request failed with status ${response.status}`)
+  if (!response.ok) return complain('manifest.error', `request failed with status ${response.status}`)
   const body: unknown = await response.json().catch(() => null)
-  return isManifest(body) ? body : complain('manifest.malformed', 'site.json response was malformed — ignoring')
+  return isManifest(body) ? body : complain('manifest.malformed', 'response was malformed — ignoring')
 }
 
 const kept = createSnapshot<SiteManifest | null>(null)

@@ -1,10 +1,10 @@
+import { loadProjectSlides } from '../projectFolder/project/folderReaders.ts'
 import { createFrameLayer } from '../../layers/factories.ts'
 import { coversCanvas } from '../../layers/fitLayers.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { nearestTemplateVariant, type TemplateSlide } from '../../layers/templates/lendTemplate.ts'
 import { getVariantKey } from '../../model/variantKeys.ts'
-import { loadThemeSlides } from '../projectFolder/project/folderReaders.ts'
 import type { Theme } from './themeRecords.ts'
 
 export interface SlideMask {
@@ -111,7 +111,7 @@ export async function loadBroadcastMaskEntries(
   const found = await Promise.all(
     themes
       .filter(({ projectPath }) => projectPath)
-      .map(async (theme) => entriesOf(theme, await loadThemeSlides(theme.projectPath).catch(() => []))),
+      .map(async (theme) => entriesOf(theme, await loadProjectSlides(theme.projectPath).catch(() => []))),
   )
   if (found.flat().length) return found.flat()
   const { buildMasksTheme } = await import('../../layers/templates/builtInThemes.ts')

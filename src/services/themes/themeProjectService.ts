@@ -27,7 +27,6 @@ import {
 import type { GroupTemplates, Theme, ThemeBrand, ThemeCover, ThemeProjectFields } from './themeRecords.ts'
 
 export * from './themeContent.ts'
-export { addSlideToThemeProject, loadThemeFormats, loadThemeSlides } from '../projectFolder/project/folderReaders.ts'
 
 export interface CreatedTheme {
   themeId: string

@@ -26,4 +26,3 @@ export async function encodeStillClip(options: FilmOptions & Size & { frame: Blo
     return { data, frameCount, fps }
   })
 }
-export const encodeStillVideo = encodeStillClip

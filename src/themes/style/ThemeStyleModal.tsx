@@ -1,3 +1,4 @@
+import { loadProjectSlides } from '../../services/projectFolder/project/folderReaders.ts'
 import Box from '@mui/material/Box'
 import DialogActions from '@mui/material/DialogActions'
 import DialogContent from '@mui/material/DialogContent'
@@ -7,7 +8,7 @@ import { updateThemeBrandAction } from '../../hooks/themes/updateThemeStyle.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import type { SwatchMap } from '../../services/projectFolder/project/swatchesFile.ts'
-import { loadThemeSlides, loadThemeSwatches } from '../../services/themes/themeProjectService.ts'
+import { loadThemeSwatches } from '../../services/themes/themeProjectService.ts'
 import {
   applyBrandToSlides,
   deriveThemeStyle,
@@ -33,7 +34,7 @@ interface LoadedTheme extends ThemeLook {
 }
 async function loadTheme(id: string): Promise<LoadedTheme> {
   const { projectPath, brand = {} } = get().getThemeById(id)!
-  const [slides, swatches] = await Promise.all([loadThemeSlides(projectPath), loadThemeSwatches(projectPath)])
+  const [slides, swatches] = await Promise.all([loadProjectSlides(projectPath), loadThemeSwatches(projectPath)])
   const typical = shownRoles.flatMap((role) => slides.find((one) => one.designRole === role && !one.tier) ?? [])
   const samples = [...new Set([...typical, ...slides])].slice(0, shownRoles.length)
   return { id, projectPath, samples, swatches, brand, style: deriveThemeStyle(slides, swatches) }

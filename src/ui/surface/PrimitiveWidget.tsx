@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react'
 import type { WidgetConfig } from '../../hooks/home/layoutTree.ts'
-import { useBoundValue, useWidgetVisibility } from './boundValues.ts'
+import { useValueSource } from '../../services/providers/index.ts'
+import { useWidgetVisibility } from './boundValues.ts'
 import { asPrimitive, WidgetPrimitive, type PrimitiveConfig } from './primitives.tsx'
 
 const drawnTypes = ['button', 'text']
@@ -21,9 +22,9 @@ function templateStyleToCss({ backgroundColor, opacity, borderColor }: Record<st
 export function PrimitiveWidget({ config }: { config: WidgetConfig }) {
   const primitive = asPrimitive(config)
   const { primitiveType, layout, style } = primitive
-  const backgroundColor = useBoundValue(style?.backgroundColor)
-  const opacity = useBoundValue(style?.opacity)
-  const borderColor = useBoundValue(style?.border?.color)
+  const backgroundColor = useValueSource(style?.backgroundColor)
+  const opacity = useValueSource(style?.opacity)
+  const borderColor = useValueSource(style?.border?.color)
   if (!useWidgetVisibility(primitive) || !drawnTypes.includes(primitiveType)) return null
   const look = { ...templateLayoutToStyle(layout), ...templateStyleToCss({ backgroundColor, opacity, borderColor }) }
   const view = <WidgetPrimitive config={config} />

@@ -9,8 +9,6 @@ import {
   type ValueSource,
 } from '../../services/providers/index.ts'
 
-export { useValueSource as useBoundValue } from '../../services/providers/index.ts'
-
 export interface FeedbackOverrideRule {
   /** Lower ones are asked first. */
   priority: number

@@ -1,8 +1,8 @@
 import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
 import type { WidgetConfig } from '../../hooks/home/layoutTree.ts'
-import { MISSING_VALUE, type ItemBinding, type ValueSource } from '../../services/providers/index.ts'
-import { useBindingAction, useBoundValue, useFeedbackOverride, type FeedbackOverrideRule } from './boundValues.ts'
+import { MISSING_VALUE, useValueSource, type ItemBinding, type ValueSource } from '../../services/providers/index.ts'
+import { useBindingAction, useFeedbackOverride, type FeedbackOverrideRule } from './boundValues.ts'
 
 export interface PrimitiveConfig {
   primitiveType: 'button' | 'text'
@@ -42,8 +42,8 @@ export const pressedLook = {
 /** A button or a text whose properties are fixed, or follow a provider. */
 export function WidgetPrimitive({ config }: { config: WidgetConfig }) {
   const { primitiveType, properties = {}, feedbackOverrides } = asPrimitive(config)
-  const text = useBoundValue(properties.text) as string | number | boolean | undefined
-  const own = { color: useBoundValue(properties.color), fontSize: useBoundValue(properties.fontSize) }
+  const text = useValueSource(properties.text) as string | number | boolean | undefined
+  const own = { color: useValueSource(properties.color), fontSize: useValueSource(properties.fontSize) }
   const { color, ...letters } = { ...own, ...useFeedbackOverride(feedbackOverrides) } as {
     color?: string
     fontSize?: number

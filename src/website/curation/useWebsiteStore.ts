@@ -82,14 +82,12 @@ function loadLocalDraft(): { draft: unknown; basedOn: string | null } | null {
   }
 }
 
-const curationWarnings = (curation: SiteCuration, siteData: SiteData): string[] =>
-  normalizeCuration(curation, siteData).warnings
 /** Before anything was published, the site shows what its data give. */
 const resolvePublishedCuration = (siteData: SiteData, published: unknown): SiteCuration =>
   published == null ? defaultCuration(siteData) : normalizeCuration(published, siteData).curation
 const withDraft = (draft: SiteCuration, siteData = getState().siteData!) => ({
   draft,
-  warnings: curationWarnings(draft, siteData),
+  warnings: normalizeCuration(draft, siteData).warnings,
 })
 const asPublished = (
   { curation, versionId = null }: Awaited<ReturnType<typeof siteApi.currentCuration>>,

@@ -125,30 +125,24 @@ function planPages(site: SiteTemplates, refusals: string[]): PlannedPage[] {
 }
 
 /** Answers what the person should know about the row, if anything. */
-async function refreshRow(
-  site: SiteTemplates,
-  plan: PublishPlan,
-  fileName: string,
-  { frame, bag, ref }: PlannedRow,
-  rebake: Rebake,
-) {
+async function refreshRow(site: SiteTemplates, plan: PublishPlan, { frame, bag, ref }: PlannedRow, rebake: Rebake) {
   if (!bag) return null
   const component = site.componentSwatches.get(bag.componentSwatchId)
-  if (!component) return `${fileName}: a row's component master is missing — published the last bake.`
+  if (!component) return "a row's component master is missing — published the last bake."
   const templateHash = computeComponentTemplateHash(component)
   if (!isRepeaterBakeStale(frame, templateHash)) return null
   const packs = selectRowPacks(bag, plan.rows)
-  if (!packs?.length) return `${fileName}: couldn't refresh a row's arrangement — published the last bake.`
+  if (!packs?.length) return "couldn't refresh a row's arrangement — published the last bake."
   const { layers } = createSectionResolver(site.files, plan.layerOverrides)(ref)!
   const existingChildren = collectDescendants(layers, frame.id)
   try {
     const bake = await rebake(frame, component, packs, { columns: bag.columns ?? 3, existingChildren, templateHash })
-    if (!bake) return `${fileName}: couldn't re-bake a row — published the last bake.`
+    if (!bake) return "couldn't re-bake a row — published the last bake."
     const others = layers.filter((layer) => layer.id !== frame.id && !existingChildren.includes(layer))
     plan.layerOverrides.set(slideKeyOf(ref), [...others, bake.frame, ...bake.children])
-    return `${fileName}: a row's design changed since it was baked — refreshed it for this publish. The page file was not modified.`
+    return "a row's design changed since it was baked — refreshed it for this publish. The page file was not modified."
   } catch (error) {
-    return `${fileName}: couldn't re-bake a row (${errorText(error)}) — published the last bake.`
+    return `couldn't re-bake a row (${errorText(error)}) — published the last bake.`
   }
 }
 
@@ -166,8 +160,8 @@ export async function planSitePublish(
   const plan = { refusals, notes, templates, pages, rows, layerOverrides: new Map<string, Layer[]>() }
   for (const { file, repeaters } of refusals.length ? [] : pages)
     for (const row of repeaters) {
-      const note = await refreshRow(site, plan, file.filename, row, rebake)
-      if (note) notes.push(note)
+      const note = await refreshRow(site, plan, row, rebake)
+      if (note) notes.push(`${file.filename}: ${note}`)
     }
   return plan
 }

@@ -1,10 +1,10 @@
+import { loadFileSlides } from '../../model/slideConversion.ts'
 import { useEffect, useMemo, useState } from 'react'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { materializePresentationAssets } from '../../hooks/deck/deckMedia.ts'
 import type { StoreFile, StoreSlide } from '../../model/records.ts'
 import { getVariantKey } from '../../model/variantKeys.ts'
 import { findVariantKey } from '../../model/variantPlaces.ts'
-import { heskFileToStoreSlides } from '../../model/slideConversion.ts'
 import { projectReaderAt } from '../components/siteComponentsProject.ts'
 import { readSiteFiles } from '../publish/siteTemplates.ts'
 import type { SlideAddress } from '../sitePage.ts'
@@ -13,7 +13,7 @@ async function readStoredSlides(projectPath: string): Promise<StoreSlide[]> {
   const files = await readSiteFiles(projectPath, projectReaderAt(projectPath))
   const shown = files.map(
     async ({ id: fileId, file }) =>
-      heskFileToStoreSlides(await materializePresentationAssets(file, projectPath), fileId).slides,
+      loadFileSlides(await materializePresentationAssets(file, projectPath), fileId).slides,
   )
   return (await Promise.all(shown)).flat()
 }

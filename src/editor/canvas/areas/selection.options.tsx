@@ -82,9 +82,7 @@ function SelectionOptionsBar() {
   return (
     <Box data-selection-options-bar="" sx={{ display: 'contents' }}>
       {!isUsable && (
-        <Hint isWarning={!!target}>
-          {target ? 'Select an image layer to use this selection' : 'Select a layer to use this selection'}
-        </Hint>
+        <Hint isWarning={!!target}>{`Select ${target ? 'an image' : 'a'} layer to use this selection`}</Hint>
       )}
       {isSmart && target && (
         <CompactNumberField

@@ -1,3 +1,4 @@
+import { loadProjectSlides } from '../../../services/projectFolder/project/folderReaders.ts'
 import { builtInRoleLabel } from '../../../content/pour/designRoles.ts'
 import { buildRoleFieldTextLayer, resolveRoleTextStyle } from '../../../content/pour/roleFields.ts'
 import type { Rect } from '../../../geometry/transform.ts'
@@ -8,7 +9,6 @@ import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { withFreshFillIds } from '../../../layers/copies.ts'
 import { applyableTemplateSlides } from '../../../layers/templates/themeApplyPlan.ts'
 import { pickVariantEntry } from '../../../model/pickVariantEntry.ts'
-import { loadThemeSlides } from '../../../services/projectFolder/project/folderReaders.ts'
 import { getCurrentProjectService } from '../../../services/projectFolder/project/ProjectService.ts'
 import { crossThemeAssetBoundary } from '../../../services/themes/themeBoundary.ts'
 import { adjustmentLayerKinds } from '../../properties/adjustmentLayer/adjustmentLayerKinds.ts'
@@ -40,7 +40,7 @@ export async function addRoleText(role: string): Promise<void> {
   const state = getState()
   const isStillOpen = watchOpenSlide()
   const themePath = state.themes.find(({ id }) => id === resolveEditorThemeId(state))?.projectPath
-  const slides = themePath ? applyableTemplateSlides(await loadThemeSlides(themePath).catch(() => [])) : []
+  const slides = themePath ? applyableTemplateSlides(await loadProjectSlides(themePath).catch(() => [])) : []
   const { designRole } = state.slides.find(({ id }) => id === state.activeSlideId) ?? {}
   const style = resolveRoleTextStyle({ slides, designRole, formatId: state.activeFormatId }, role)
   const built = buildRoleFieldTextLayer(

@@ -49,7 +49,12 @@ function SampleSlide({ at, style, ref }: { at: 0 | 1; style?: CSSProperties; ref
 }
 
 /** How the slide that leaves and the one that arrives look, some way into a change. */
-function posesAt({ push, recede, continueMotion }: TransitionPreset, progress: number): [CSSProperties, CSSProperties] {
+function posesAt(preset: TransitionPreset, progress: number): [CSSProperties, CSSProperties] {
+  const { push, recede, continueMotion, isThroughBlack } = preset
+  if (isThroughBlack) {
+    const filter = `brightness(${Math.abs(2 * progress - 1)})`
+    return [{ opacity: progress < 0.5 ? 1 : 0, filter, zIndex: 1 }, { filter }]
+  }
   if (!push)
     return [{ opacity: 1 - progress, transform: `scale(${continueMotion ? 1 + 0.12 * progress : 1})`, zIndex: 1 }, {}]
   const shifted = (share: number) => `translate(${push.dx * share * 100}%, ${push.dy * share * 100}%)`
@@ -101,7 +106,9 @@ export function TransitionPreview({
 /** A still from the middle of a change. */
 export function TransitionThumbnail({ preset: name }: { preset: string }) {
   const preset = findTransitionPreset(name)
-  const [leaving, arriving] = preset.durationMs ? posesAt(preset, 0.55) : [{}, { clipPath: 'inset(0 0 0 50%)' }]
+  const [leaving, arriving] = preset.durationMs
+    ? posesAt(preset, preset.isThroughBlack ? 0.7 : 0.55)
+    : [{}, { clipPath: 'inset(0 0 0 50%)' }]
   return (
     <Box sx={stageLook}>
       <SampleSlide at={0} style={leaving} />

@@ -2,7 +2,7 @@ import Box from '@mui/material/Box'
 import { useRef, useState } from 'react'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { variantLayers } from '../../../model/variantLayers.ts'
+import { getVariantLayers } from '../../../model/variantLayers.ts'
 import { textBuildTiming } from '../../../motion/buildTracks.ts'
 import {
   resolveBuild,
@@ -58,7 +58,7 @@ function useNextOverlap(onCommit?: 'write') {
     if (value) writer?.commit(writer.specWith(value.valueMs))
     setPending(null)
   }
-  const incoming = slide && variantKey ? timelineInputs(variantLayers(slide, variantKey), bandBuild) : []
+  const incoming = slide && variantKey ? timelineInputs(getVariantLayers(slide, variantKey), bandBuild) : []
   const view: OverlapView | undefined = slide && {
     valueMs: (pending ?? writer)?.valueMs,
     transitionPreset: writer?.spec.type ?? variant?.transition?.type ?? 'cut',

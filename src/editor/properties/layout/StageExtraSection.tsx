@@ -1,10 +1,10 @@
+import { loadProjectSlides } from '../../../services/projectFolder/project/folderReaders.ts'
 import Box from '@mui/material/Box'
 import { useEffect, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { withFileMutation } from '../../../hooks/editorStore/withFileMutation.ts'
 import { useSlideTheme } from '../../../hooks/themes/useSlideTheme.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
-import { loadThemeSlides } from '../../../services/projectFolder/project/folderReaders.ts'
 import type { Theme } from '../../../services/themes/themeRecords.ts'
 import { SelectField } from '../../../ui/fields/SelectField.tsx'
 
@@ -21,7 +21,7 @@ async function stageExtrasOf(
   { id: projectId, name: themeName, projectPath }: Theme,
   isOwn: boolean,
 ): Promise<StageExtraOption[]> {
-  const slides = projectPath ? await loadThemeSlides(projectPath).catch(() => []) : []
+  const slides = projectPath ? await loadProjectSlides(projectPath).catch(() => []) : []
   return slides
     .filter(({ stageOnly, variants }) => stageOnly && Object.keys(variants).length > 0)
     .map(({ id: slideId, fileId = '', name }, index) => ({

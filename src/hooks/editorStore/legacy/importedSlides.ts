@@ -1,7 +1,7 @@
+import { formatForCanvasSize } from '../../../model/formatOfSize.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
 import { DEFAULT_CANVAS_SIZE, type CanvasFormat } from '../../../model/canvasFormats.ts'
-import { canvasFormatForSize } from '../../../model/formatOfSize.ts'
 import type { StoreSlide } from '../../../model/records.ts'
 import { createMainVariant } from '../../../model/slides.ts'
 import { getVariantKey } from '../../../model/variantKeys.ts'
@@ -33,7 +33,7 @@ function makeSlides(sources: readonly Source[]): MadeSlides {
   const formats = new Map<string, CanvasFormat>()
   const slides = sources.map((source, order): StoreSlide => {
     const { id, name, canvasSize, layers, backgroundColor, backgroundUrl, notes, groupId } = source
-    const format = canvasFormatForSize(canvasSize)
+    const format = formatForCanvasSize(canvasSize)
     if (!formats.has(format.id)) formats.set(format.id, format)
     const variant = createMainVariant('en', format.id, layers, canvasSize)
     return {
@@ -55,7 +55,7 @@ function makeSlides(sources: readonly Source[]): MadeSlides {
       },
     }
   })
-  const activeFormatId = canvasFormatForSize(sources[0]?.canvasSize ?? DEFAULT_CANVAS_SIZE).id
+  const activeFormatId = formatForCanvasSize(sources[0]?.canvasSize ?? DEFAULT_CANVAS_SIZE).id
   return { slides, availableFormats: [...formats.values()], activeFormatId }
 }
 

@@ -1,3 +1,4 @@
+import { counted } from '../../../services/app/amountTexts.ts'
 import ChevronRight from '@mui/icons-material/ChevronRight'
 import PaletteOutlined from '@mui/icons-material/PaletteOutlined'
 import Box from '@mui/material/Box'
@@ -17,7 +18,6 @@ import {
   type ThemeGroup,
 } from '../../../services/proPresenter/network/themes.ts'
 import { ProPresenterPicture } from '../ProPresenterPicture.tsx'
-import { counted } from '../wording.ts'
 import { useConnectedAddress } from './useConnectedAddress.ts'
 
 const { getState } = useEditorStore

@@ -16,8 +16,7 @@ let leaveTimer: ReturnType<typeof setTimeout> | undefined
 const hideTimers = new Map<string, ReturnType<typeof setTimeout>>()
 
 const isLeaving = (slideId: string) => slideId in getState().ovcOverlayLeaving
-const isOn = (slideId: string) => getState().ovcActiveOverlayIds.includes(slideId) && !isLeaving(slideId)
-export const isOverlayOn = isOn
+export const isOverlayOn = (slideId: string) => getState().ovcActiveOverlayIds.includes(slideId) && !isLeaving(slideId)
 
 function repaint(transition?: StoredMotion): Promise<void> {
   setOverlayTransition(transition)
@@ -84,15 +83,15 @@ export async function ovcToggleOverlay(slideId: string, transitionOverride?: Ove
 /** For a change that the live session ordered: it is not told back. */
 export async function ovcOverlayVisibilityFromSession(slideId: string, isVisible: boolean): Promise<void> {
   const isKnown = listOverlays(getState()).some(({ slide }) => slide.id === slideId)
-  if (isKnown && isOn(slideId) !== isVisible) await toggleOverlay(slideId, undefined, { fromSession: true })
+  if (isKnown && isOverlayOn(slideId) !== isVisible) await toggleOverlay(slideId, undefined, { fromSession: true })
 }
 export async function ovcOverlayLeaveFromSession(slideId: string, leaveMs: number): Promise<void> {
-  if (!isOn(slideId)) return
+  if (!isOverlayOn(slideId)) return
   await (leaveMs > 0 ? beginOverlayLeave([slideId], leaveMs, {}) : ovcOverlayVisibilityFromSession(slideId, false))
 }
 
 async function toggleOverlay(slideId: string, transitionOverride?: OverlayTransitions, { fromSession = false } = {}) {
-  const isShowing = !isOn(slideId)
+  const isShowing = !isOverlayOn(slideId)
   if (!isShowing) forgetHideTimer(slideId)
   const transition = isShowing ? transitionOverride?.on : transitionOverride?.off
   const leaveMs = overlayLeaveMs([slideId])
@@ -112,11 +111,11 @@ async function toggleOverlay(slideId: string, transitionOverride?: OverlayTransi
 /** Where another machine plays the press, the overlay is on only once that machine tells so. */
 export function hideOverlayAfter(slideId: string, forMs: number, transitions?: OverlayTransitions): void {
   forgetHideTimer(slideId)
-  const hide = () => void (isOn(slideId) && ovcToggleOverlay(slideId, transitions))
+  const hide = () => void (isOverlayOn(slideId) && ovcToggleOverlay(slideId, transitions))
   if (forMs > 0) hideTimers.set(slideId, setTimeout(hide, forMs))
 }
 export async function ovcShowOverlayFor(slideId: string, forMs: number, transitions?: OverlayTransitions) {
-  const isShowing = !isOn(slideId)
+  const isShowing = !isOverlayOn(slideId)
   const toggled = ovcToggleOverlay(slideId, transitions)
   hideOverlayAfter(slideId, isShowing ? forMs : 0, transitions)
   await toggled
@@ -125,7 +124,7 @@ export async function ovcShowOverlayFor(slideId: string, forMs: number, transiti
 export async function ovcClearOverlays({ fromSession = false } = {}): Promise<void> {
   if (!fromSession && consolePorts.relay({ id: 'ov_clear_overlays' })) return
   const { ovcActiveOverlayIds: active } = getState()
-  const shown = active.filter(isOn)
+  const shown = active.filter(isOverlayOn)
   const leaveMs = overlayLeaveMs(shown)
   const leaves = leaveMs > 0 || active.some(isLeaving)
   if (!leaves) resetOverlays()

@@ -69,12 +69,11 @@ function rendererHealth(
   if (!armed.length) return { health: 'not-armed', healthDetail: 'Not armed' }
   const stalled = healthRows.filter((row) => row.stalled && armed.some(({ id }) => id === row.id))
   if (stalled.length) {
-    const reason = stalled.find(({ detail }) => detail)?.detail
     const isUncovered = stalled.some(({ coverage }) => coverage?.covering === false)
-    const usual = isUncovered
-      ? 'Not delivering a picture — the window is no longer covering its display'
-      : 'Not delivering a picture — no frame confirmed in the last few seconds'
-    return { health: 'stalled', healthDetail: reason ? `Not delivering a picture — ${reason}` : usual }
+    const reason =
+      stalled.find(({ detail }) => detail)?.detail ??
+      (isUncovered ? 'the window is no longer covering its display' : 'no frame confirmed in the last few seconds')
+    return { health: 'stalled', healthDetail: `Not delivering a picture — ${reason}` }
   }
   if (armed.every(({ kind }) => kind === 'ov-device'))
     return { health: 'assigned', healthDetail: 'Assigned — the screen plays it on its own' }

@@ -5,7 +5,7 @@ import type {
   OutputDestination,
 } from '../../../hooks/editorStore/consoleRecords.ts'
 import type { Size } from '../../../layers/mask.ts'
-import { CANVAS_FORMAT_PRESETS, findCanvasFormat, sameFormat, type CanvasIntent } from '../../../model/canvasFormats.ts'
+import { CANVAS_FORMAT_PRESETS, sameFormat, type CanvasIntent, getCanvasFormat } from '../../../model/canvasFormats.ts'
 import { ownThemeOf } from './destinationFormat.ts'
 import { isLocalDestination } from './destinationKinds.ts'
 
@@ -145,7 +145,7 @@ export function buildRenderFormatOptionGroups(own: readonly ConsoleFormat[]) {
   const others = CANVAS_FORMAT_PRESETS.filter((preset) => !own.some(({ id }) => sameFormat(id, preset.id)))
   const all = [...own, ...others.map(({ id, label }): ConsoleFormat => ({ id, name: label }))]
   const options = all.flatMap((format) => {
-    const preset = findCanvasFormat(format.id)
+    const preset = getCanvasFormat(format.id)
     if (preset?.intent === 'print' || preset?.intent === 'stage') return []
     const { width, height } = preset ?? format
     const intent = preset?.intent ?? ''

@@ -1,4 +1,4 @@
-import { isSystemFontFamily } from '../../fonts/systemFonts.ts'
+import { isBuiltInFontFamily } from '../../fonts/systemFonts.ts'
 import type { RichTextNode } from '../../../model/records.ts'
 
 type TextMark = NonNullable<RichTextNode['marks']>[number]
@@ -20,7 +20,7 @@ const usedFamilies = ({ marks = [], content = [] }: RichTextNode): string[] => [
 
 export const documentFontFamilies = (content: RichTextNode): string[] =>
   [...new Set(usedFamilies(content))]
-    .filter((family) => !isSystemFontFamily(family))
+    .filter((family) => !isBuiltInFontFamily(family))
     .toSorted((a, b) => a.localeCompare(b))
 export const countFontFamilyUses = (content: RichTextNode, family: string): number =>
   usedFamilies(content).filter((used) => used === family).length

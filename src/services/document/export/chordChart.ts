@@ -45,8 +45,6 @@ export function wrapSongLine(line: SongLine, letters: number): SongLine[] {
 const buildPcoHeaderBracket = ({ key, tempo, timeSignature, capo }: SongMetadata) =>
   `[${[key, tempo && `${tempo} bpm`, timeSignature || '4/4', capo && `Capo ${capo}`].filter(Boolean).join(', ')}]`
 
-const buildLicenceLine = (licence: string | undefined) => licence && `CCLI License # ${licence}`
-
 class Chart {
   private readonly pen: ChartPen
   private readonly metadata: SongMetadata
@@ -145,7 +143,7 @@ class Chart {
         align: 'right',
       })
     })
-    const rights = [copyright, buildLicenceLine(licence)].filter((line) => !!line)
+    const rights = [copyright, licence && `CCLI License # ${licence}`].filter((line) => !!line)
     const small = { ...look, size: look.size - 1, align: 'center' } as const
     rights.forEach((line, at) => this.pen.write(this.page, line!, width / 2, height - 22 + look.size * (at + 1), small))
   }

@@ -62,10 +62,8 @@ async function isOriginReachable(url: string): Promise<boolean> {
   }
   return contentLengths.has(url)
 }
-/** Nothing for an answer that named none. */
-const getContentLength = (url: string): number | undefined => contentLengths.get(url) || undefined
 const reachOrigin = async (url: string, expectedSize?: number): Promise<Origin | null> =>
-  (await isOriginReachable(url)) ? { url, bytes: getContentLength(url) ?? expectedSize } : null
+  (await isOriginReachable(url)) ? { url, bytes: contentLengths.get(url) || expectedSize } : null
 const libraryOf = ({ assetRef }: MediaSource) => (assetRef && 'library' in assetRef ? assetRef.library : null)
 
 /** Where the pack that a library's file came from has it. Nothing for one that was changed since. */

@@ -10,7 +10,7 @@ import { createFlatRenderCache, type FlatRenderer } from './flatRenders.ts'
 import { deliverRuntimeFonts } from './fonts.ts'
 import { uploadSnapshotImages, type ImagesResult, type MediaProgress } from './images.ts'
 import { clipEditOf, degradeRuntimeVideoLayers } from './screenVideo.ts'
-import { applyDeliveryTiers, withinOriginalsBudget, type TierOptions } from './tiers.ts'
+import { applyDeliveryTiers, withinOriginalsBudget } from './tiers.ts'
 
 export interface MediaOptions extends MediaProgress {
   screenFormatIds: readonly string[]
@@ -73,31 +73,11 @@ async function buildShareImages(
 }
 
 /** A pass that fails hands on what it was given. */
-const orUnchanged = (pass: Promise<LiveSnapshot>, given: LiveSnapshot, failure: string) =>
+const orUnchanged = (pass: Promise<LiveSnapshot>, given: LiveSnapshot, name: string) =>
   pass.catch((error: unknown) => {
-    console.warn(failure, error)
+    console.warn(`[ov] ${name} pass failed (non-fatal, staying native):`, error)
     return given
   })
-
-const runRuntimeScreenVideoPass = (
-  built: LiveSnapshot,
-  options: Parameters<typeof degradeRuntimeVideoLayers>[1],
-): Promise<LiveSnapshot> =>
-  orUnchanged(
-    degradeRuntimeVideoLayers(built, options),
-    built,
-    '[ov] runtime-screen video poster pass failed (non-fatal, staying native):',
-  )
-const runDeliveryTiersPass = (playable: LiveSnapshot, options: TierOptions): Promise<LiveSnapshot> =>
-  orUnchanged(
-    applyDeliveryTiers(playable, options),
-    playable,
-    '[ov] delivery-tier pass failed (non-fatal, staying native):',
-  )
-const phoneVideoResolverFor =
-  (context: DeliveryContext): TierOptions['resolvePhoneVideo'] =>
-  (clip) =>
-    videoDisposition(clip, 'phone', context)
 
 /** Makes a snapshot one that receivers can show: clips, pictures of what they can't draw, its own pictures, and fonts. */
 export async function resolveSnapshotMedia(
@@ -113,13 +93,15 @@ export async function resolveSnapshotMedia(
     await awaitClipUploads(built, context, options).catch((error: unknown) =>
       console.warn('[ov] prepare: clip uploads could not be awaited (the deck keeps its posters):', error),
     )
-  const playable = await runRuntimeScreenVideoPass(built, { screenFormatIds, stillFormatIds, renderer, context })
-  const tiered = await runDeliveryTiersPass(playable, {
+  const degrading = degradeRuntimeVideoLayers(built, { screenFormatIds, stillFormatIds, renderer, context })
+  const playable = await orUnchanged(degrading, built, 'runtime-screen video poster')
+  const tiering = applyDeliveryTiers(playable, {
     screenFormatIds,
     excludeLanguages,
     renderFlat: (job) => renderer.renderFlat(job),
-    resolvePhoneVideo: phoneVideoResolverFor(context),
+    resolvePhoneVideo: (clip) => videoDisposition(clip, 'phone', context),
   })
+  const tiered = await orUnchanged(tiering, playable, 'delivery-tier')
   const [images, { fonts, failures: fontFailures, substituted }] = await Promise.all([
     uploadSnapshotImages(tiered, context, options),
     deliverRuntimeFonts(tiered, context),

@@ -43,15 +43,13 @@ function takeBakedEdit(clip: VideoFill, edit: ClipEdit, context: DeliveryContext
   return true
 }
 
-const isUhdFormat = (canvasSize: Size) => classifyVideoVariant(canvasSize) === '4K'
-
 /** The address of each clip for a screen of that size; null while one of them has none. */
 function resolveRuntimeVideoRefs(
   clips: readonly VideoFill[],
   canvasSize: Size,
   context: DeliveryContext,
 ): string[] | null {
-  const wanted = { prefers4K: isUhdFormat(canvasSize) }
+  const wanted = { prefers4K: classifyVideoVariant(canvasSize) === '4K' }
   const urls = clips.map((video) =>
     isLiveInputFill({ video }) ? undefined : videoDisposition(video, 'tv', context, wanted).url,
   )

@@ -53,20 +53,20 @@ const findings: Record<string, [tag: string, tail: (count: number | undefined, l
 
 /** What phones will not draw of a layer as it was designed, a sentence each. */
 export function validateSnapshotLayer(layer: Layer, slideId: string, variantKey: string): string[] {
-  const say = (tag: string, tail: string) => `${tag}: slide ${slideId} variant ${variantKey} layer ${layer.id}${tail}`
+  const say = (tag: string, tail: string) =>
+    `${tag}: slide ${slideId} variant ${variantKey} layer ${layer.id} — ${tail}`
   const { content, box } = shadowsOf(layer)
   const extras = box.length + Math.max(0, content.length - 1)
   const style = content[0] ? shadowStyleOf(content[0]) : 'classic'
   const { fills, strokes, shadows } = groupDecorationOf(layer)
-  const decoration = ` — group union decoration (${fills} fill/${strokes} stroke/${shadows} shadow) isn't rendered by Orvane yet; children render individually`
+  const decoration = `group union decoration (${fills} fill/${strokes} stroke/${shadows} shadow) isn't rendered by Orvane yet; children render individually`
   return [
-    extras > 0 &&
-      say('shadow-degraded', ` — ${extras} extra shadow(s) beyond the primary aren't rendered by Orvane yet`),
+    extras > 0 && say('shadow-degraded', `${extras} extra shadow(s) beyond the primary aren't rendered by Orvane yet`),
     style !== 'classic' &&
-      say('shadow-degraded', ` — primary shadow style "${style}" degrades to a classic shadow on Orvane`),
+      say('shadow-degraded', `primary shadow style "${style}" degrades to a classic shadow on Orvane`),
     ...assessLayerFidelity(layer, 'phone').reasons.map(({ code, count }) => {
       const finding = findings[code]
-      return finding && say(finding[0], ` — ${finding[1](count, layer)}`)
+      return finding && say(finding[0], finding[1](count, layer))
     }),
     layer.type === 'group' && fills + strokes + shadows > 0 && say('group-decoration', decoration),
   ].filter((warning) => typeof warning === 'string')

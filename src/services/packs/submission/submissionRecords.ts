@@ -40,8 +40,6 @@ export interface SubmissionPackage {
   contentHints: string[]
 }
 
-const submissionSlugBase = (title: string): string => toSlug(title).slice(0, 50)
-
 export function resolveSubmissionPackName({
   title,
   mode,
@@ -49,7 +47,7 @@ export function resolveSubmissionPackName({
 }: Pick<SubmissionMetadata, 'title' | 'mode'> & { packName?: string | undefined }): string {
   if (packName) return packName
   if (mode === 'update') throw new Error('Updating a pack requires the existing pack slug (metadata.packName).')
-  return `${submissionSlugBase(title)}-${generateUuid().slice(0, 8)}`
+  return `${toSlug(title).slice(0, 50)}-${generateUuid().slice(0, 8)}`
 }
 
 function posterOf({ selectedPosterPath, files }: SubmissionPackage): string {

@@ -46,11 +46,9 @@ export function createVideoEntry(sourcePath: string, probe: VideoProbe, others: 
   }
 }
 
-const packNamePrefix = (packName: string): string => sanitizePackFileName(packName) || 'Clip'
-
 /** The number comes first: pictures that begin with a project's name are taken for exports of its slides, and tidied away. */
 export function clipOutputs(packName: string, index: number) {
-  const name = `${twoDigits(index + 1)}_${packNamePrefix(packName)}`
+  const name = `${twoDigits(index + 1)}_${sanitizePackFileName(packName) || 'Clip'}`
   return {
     thumb: `previews/thumbs/${name}.webp`,
     preview: `previews/videos/${name}.webm`,
@@ -60,12 +58,10 @@ export function clipOutputs(packName: string, index: number) {
   }
 }
 
-const clipFileSlug = (filename: string): string => toSlug(withoutExtension(filename)) || 'clip'
-
 /** Below `files/`, one for each clip, also where their names give the same slug. */
 export function clipFileNames(clips: readonly VideoEntry[]): string[] {
   const taken = [coverFileName]
-  for (const { filename } of clips) taken.push(freeName(`${clipFileSlug(filename)}.hesk`, taken))
+  for (const { filename } of clips) taken.push(freeName(`${toSlug(withoutExtension(filename)) || 'clip'}.hesk`, taken))
   return taken.slice(1)
 }
 

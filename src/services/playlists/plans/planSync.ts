@@ -90,21 +90,18 @@ export async function applyPlanSync({ serviceTypeId, planId }: PcoLink, diff: Pl
   const plan = [serviceTypeId, planId] as const
   const outcome: PlanSyncOutcome = { created: new Map(), removedIds: [], errors: [] }
   const { created, removedIds, errors } = outcome
-  const attempt = (failure: string, request: Promise<unknown>) =>
-    request.catch((error: unknown) => errors.push(`${failure} ${errorText(error, String(error))}`))
+  const attempt = (what: string, request: Promise<unknown>) =>
+    request.catch((error: unknown) => errors.push(`Couldn't ${what}: ${errorText(error, String(error))}`))
   for (const { playlistItemId, ...item } of diff.creates) {
     const adding = pco.createPlanItem(...plan, item).then(({ id }) => created.set(playlistItemId, id))
-    await attempt(`Couldn't add "${item.title}":`, adding)
+    await attempt(`add "${item.title}"`, adding)
   }
   for (const { pcoItemId, title, newNote } of diff.renotes)
-    await attempt(
-      `Couldn't update the note on "${title}":`,
-      pco.updatePlanItem(...plan, pcoItemId, { description: newNote }),
-    )
+    await attempt(`update the note on "${title}"`, pco.updatePlanItem(...plan, pcoItemId, { description: newNote }))
   for (const { pcoItemId, oldTitle, newTitle } of diff.retitles)
-    await attempt(`Couldn't rename "${oldTitle}":`, pco.updatePlanItem(...plan, pcoItemId, { title: newTitle }))
+    await attempt(`rename "${oldTitle}"`, pco.updatePlanItem(...plan, pcoItemId, { title: newTitle }))
   for (const { pcoItemId, title, newSec } of diff.relengths)
-    await attempt(`Couldn't retime "${title}":`, pco.updatePlanItem(...plan, pcoItemId, { lengthSec: newSec }))
+    await attempt(`retime "${title}"`, pco.updatePlanItem(...plan, pcoItemId, { lengthSec: newSec }))
   const removes = errors.length ? [] : diff.removes
   if (removes.length < diff.removes.length)
     errors.push(
@@ -112,10 +109,10 @@ export async function applyPlanSync({ serviceTypeId, planId }: PcoLink, diff: Pl
     )
   for (const { pcoItemId, title } of removes) {
     const removing = pco.deletePlanItem(...plan, pcoItemId).then(() => removedIds.push(pcoItemId))
-    await attempt(`Couldn't remove "${title}":`, removing)
+    await attempt(`remove "${title}"`, removing)
   }
   if (diff.creates.length || diff.resequences.length)
-    await attempt("Couldn't reorder the plan:", pco.reorderPlanItems(...plan, orderAfter(diff, outcome)))
+    await attempt('reorder the plan', pco.reorderPlanItems(...plan, orderAfter(diff, outcome)))
   return outcome
 }
 

@@ -74,7 +74,6 @@ export function resolveAssetRelPath(entry: Partial<Pick<AssetEntry, 'storedName'
   const segments = name.split(/[\\/]/).filter((segment) => segment && segment !== '.' && segment !== '..')
   return `assets/${segments.join('/')}`
 }
-export const storedAssetPath = resolveAssetRelPath
 /** As files under `files/` write it. */
 export const storedAssetSource = (entry: Pick<AssetEntry, 'storedName' | 'originalName'>): string =>
   `../${resolveAssetRelPath(entry)}`

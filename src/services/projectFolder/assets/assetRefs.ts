@@ -2,7 +2,7 @@ import type { MediaSource } from '../../../fills/fill.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { collectAssetPaints, mapMediaSpots, visitMediaSpots, type MediaSpot } from '../../../model/mediaSpots.ts'
 import type { StoreSlide } from '../../../model/records.ts'
-import { variantLayers, variantLayersPatch } from '../../../model/variantLayers.ts'
+import { getVariantLayers, variantLayersPatch } from '../../../model/variantLayers.ts'
 import type { SwatchesFile } from '../project/swatchesFile.ts'
 import { storedAssetSource, type AssetManifest } from './assetRecords.ts'
 import type { AssetResolver } from './assetResolver.ts'
@@ -72,7 +72,6 @@ async function loadAssetMaps(service: Pick<AssetRefSource, 'readSettings'>): Pro
 }
 export const loadMediaSwatchAssetPaths = async (service: Pick<AssetRefSource, 'readSettings'>) =>
   (await loadAssetMaps(service)).swatchPaths
-export const buildMediaSwatchMap = loadMediaSwatchAssetPaths
 
 /** Copies whose media have working addresses again, made from their keys. */
 export async function restoreLayerAssetUrls(
@@ -167,7 +166,7 @@ export async function resolveAssetRefsOnSlides(
   const maps = await loadAssetMaps(service)
   const total = noCounts(maps.swatchPaths.size)
   const resolveVariant = async (slide: StoreSlide, key: string) => {
-    const layers = variantLayers(slide, key)
+    const layers = getVariantLayers(slide, key)
     const counts = await resolveLayerAssetRefs(layers, service, maps)
     if (hasChanges(counts)) Object.assign(slide, variantLayersPatch(slide, key, layers))
     for (const name of Object.keys(total) as (keyof AssetRefCounts)[]) {

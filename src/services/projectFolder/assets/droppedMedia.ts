@@ -1,9 +1,9 @@
+import { isSameFolder } from '../library/folderPaths.ts'
 import { toastService } from '../../app/toastService.ts'
 import { getWorkspaceRoot } from '../../app/workspaceRoot.ts'
 import { ensureLibraryReady } from '../library/libraryReady.ts'
 import { getLibrarySubfolderPath, readProjectManifest } from '../project/libraryFolderService.ts'
 import { getCurrentProjectService } from '../project/ProjectService.ts'
-import { folderKey } from '../storage/scopeBackend.ts'
 import type { AssetService } from './AssetService.ts'
 import { resolveAssetRelPath } from './assetRecords.ts'
 import { getAssetServiceForProjectPath } from './assetServices.ts'
@@ -23,8 +23,6 @@ export interface DropTarget {
   openProjectId: string | null
   projectPath: string | null
 }
-
-const isSameFolder = (a: string, b: string) => folderKey(a) === folderKey(b)
 
 /** Where media of a presentation outside the open project can live so that every computer finds them. */
 export async function resolveMediaHome(targetPath: string | null): Promise<MediaHome | null> {

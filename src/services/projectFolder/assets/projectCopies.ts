@@ -6,7 +6,6 @@ import type { AssetService } from './AssetService.ts'
 import { getAssetServiceForProjectPath } from './assetServices.ts'
 import { getMimeTypeFromFilename } from './mediaTypes.ts'
 
-export type CopyProvenance = AssetProvenance
 interface CopySource {
   sourceProjectPath: string
   sourceProjectId?: string
@@ -25,7 +24,7 @@ const withoutEnd = (path: string) => path.replace(/[\\/]+$/, '')
 
 export const isSharedProjectPath = (path: string): boolean => projectPorts.sharedProjectForPath(path) !== null
 
-export function copyProvenance(source: CopySource & { sourcePath: string; now?: number }): CopyProvenance {
+export function copyProvenance(source: CopySource & { sourcePath: string; now?: number }): AssetProvenance {
   const shared = projectPorts.sharedProjectForPath(source.sourceProjectPath)
   return {
     sourceOrigin: shared ? 'shared' : 'workspace',

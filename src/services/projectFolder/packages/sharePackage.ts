@@ -1,8 +1,8 @@
+import { collectAssetPaints } from '../../../model/mediaSpots.ts'
 import type { MediaSource } from '../../../fills/fill.ts'
 import { hashData } from '../contentDigest.ts'
 import { fileNameForName } from '../fileNames.ts'
 import { resolveAssetRelPath, type AssetEntry } from '../assets/assetRecords.ts'
-import { collectLayerMediaSpots } from '../../../model/mediaSpots.ts'
 import { generateUuid } from '../../../model/ids.ts'
 import type { HeskFile } from '../../../model/records.ts'
 import { packFiles } from './archive.ts'
@@ -50,7 +50,7 @@ async function embedShareAssets(
 ) {
   const assets: Record<string, Partial<AssetEntry>> = {}
   const layers = (file.slides ?? []).flatMap((slide) => Object.values(slide.variants).flatMap((one) => one.layers))
-  for (const media of layers.flatMap((layer) => collectLayerMediaSpots(layer)).filter(pointsAtMedia)) {
+  for (const media of layers.flatMap((layer) => collectAssetPaints(layer)).filter(pointsAtMedia)) {
     const found = await readAsset(media)
     delete media.assetRef
     if (!found) {

@@ -65,7 +65,6 @@ export function loadProjectSlides(folderPath: string): Promise<StoreSlide[]> {
   if (slidesOfFolder.size > maxCachedFolders) slidesOfFolder.delete(slidesOfFolder.keys().next().value!)
   return slides
 }
-export const loadThemeSlides = loadProjectSlides
 const followers = new Set<(folderPath: string) => void>()
 /** Hears of every folder whose slides may have changed. */
 export const onProjectSlidesChanged = (listener: (folderPath: string) => void): void => void followers.add(listener)
@@ -98,7 +97,6 @@ export async function readProjectFolderFormats(folderPath: string): Promise<Canv
   }
   return []
 }
-export const loadThemeFormats = readProjectFolderFormats
 
 const templatesFile = 'Templates.hesk'
 const isStoreSlide = (slide: StoreSlide | HeskSlide): slide is StoreSlide => Array.isArray((slide as StoreSlide).layers)
@@ -150,7 +148,6 @@ export async function appendSlideToProjectFile(
   projectPorts.themes.notifyThemeFolderChanged(folderPath)
   return added.id
 }
-export const addSlideToThemeProject = appendSlideToProjectFile
 
 export interface SlideAssetRefs {
   assetHashes: Set<string>

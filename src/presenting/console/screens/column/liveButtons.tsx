@@ -106,14 +106,7 @@ const clearButtonSpecs = [
     isOn: hasOverlays,
     kind: 'overlays',
   },
-  {
-    label: 'Slide',
-    name: 'Clear slide',
-    keys: 'F2',
-    Icon: SubjectOutlined,
-    isOn: hasSlide,
-    kind: 'slide',
-  },
+  { label: 'Slide', name: 'Clear slide', keys: 'F2', Icon: SubjectOutlined, isOn: hasSlide, kind: 'slide' },
   {
     label: 'BG',
     name: 'Clear background',
@@ -122,14 +115,7 @@ const clearButtonSpecs = [
     isOn: hasBackground,
     kind: 'background',
   },
-  {
-    label: 'Aud',
-    name: 'Clear audio',
-    keys: undefined,
-    Icon: VolumeOffOutlined,
-    isOn: () => false,
-    kind: 'audio',
-  },
+  { label: 'Aud', name: 'Clear audio', keys: undefined, Icon: VolumeOffOutlined, isOn: () => false, kind: 'audio' },
 ] as const
 
 const clearLook = {

@@ -99,7 +99,7 @@ const PairDetails = ({ pair }: { pair: Pair }) => (
       <ButtonBase
         key={index}
         data-testid={`program-audio-meter-label-${index}`}
-        aria-label={isMuted ? `Unmute channel ${index + 1}` : `Mute channel ${index + 1}`}
+        aria-label={`${verb(isMuted)} channel ${index + 1}`}
         onClick={() => pair.mute(!isMuted, index)}
         sx={{ width: 52, justifyContent: 'space-between', font: 'inherit', fontVariantNumeric: 'tabular-nums' }}
       >
