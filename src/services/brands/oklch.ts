@@ -10,8 +10,7 @@ import {
   wcagContrast,
 } from 'culori/fn'
 
-for (const mode of [modeRgb, modeLrgb]) addMode(mode)
-addMode(modeOklab)
+for (const mode of [modeRgb, modeLrgb, modeOklab]) addMode(mode)
 const toOklch = addMode(modeOklch)
 
 export interface Oklch {
