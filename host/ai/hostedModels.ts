@@ -1,5 +1,4 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import sharp from 'sharp'
 import type { ExpandRequest } from '../../bridge/areas/media.ts'
 import { SEPARATE_LAYERS_MAX_LAYERS, SEPARATE_LAYERS_MIN_LAYERS } from '../../bridge/separateLayers.ts'
 import { findMakerServices } from '../makerServices.ts'
@@ -48,6 +47,8 @@ const SEPARATE_LAYERS_POLL_INTERVAL_MS = 3000
 const SEPARATE_LAYERS_POLL_TIMEOUT_MS = 300_000
 const BRIA_POLL_INTERVAL_MS = 2000
 const BRIA_POLL_TIMEOUT_MS = 120_000
+/** Its code would be a third of what the host reads at the program's start. */
+const readPicture = async (png: Uint8Array) => (await import('sharp')).default(png)
 const toDataUri = (png: Uint8Array) => `data:image/png;base64,${Buffer.from(png).toString('base64')}`
 const reach = (url: string, request: RequestInit) =>
   fetch(url, request).catch((error: unknown) =>
@@ -132,7 +133,7 @@ async function download(url: string, what: string, signal: AbortSignal): Promise
 }
 
 async function computeOpaqueCoverage(png: Uint8Array): Promise<number> {
-  const alpha = await sharp(png).ensureAlpha().extractChannel(3).raw().toBuffer()
+  const alpha = await (await readPicture(png)).ensureAlpha().extractChannel(3).raw().toBuffer()
   return alpha.reduce((count, value) => count + Math.sign(value), 0) / alpha.length
 }
 function nameLayers(coverages: number[]): string[] {
@@ -150,7 +151,7 @@ function parseFalResponse({ has_nsfw_concepts: unsafe, images }: Answer): Pictur
 }
 
 export async function runSeparateLayersJob(png: Uint8Array, count: number, job: HostedJob) {
-  const { width, height } = await sharp(png).metadata()
+  const { width, height } = await (await readPicture(png)).metadata()
   if (Math.max(width, height) > MAX_INPUT_DIMENSION)
     throw new Error(
       `Image is ${width}×${height}px — Separate into Layers supports up to ${MAX_INPUT_DIMENSION}px on the longest side.`,

@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { listenFrom, stopListening } from '../net/listenFrom.ts'
-import { createRelayRoom, type RelayRoom } from './relayRoom.ts'
+import type { RelayRoom } from './relayRoom.ts'
 
 const relayTiming = { pingMs: 30_000 }
 const defaultPort = 45_710
@@ -41,12 +41,14 @@ export function createCollabRelay({ origin, firstPort = defaultPort }: { origin:
     const [known, shown] = [Buffer.from(token), Buffer.from(given ?? '')]
     return request.headers.origin === origin && known.length === shown.length && timingSafeEqual(known, shown)
   }
-  const roomOf = (roomId: string) => {
-    const room = rooms.get(roomId) ?? createRelayRoom()
-    rooms.set(roomId, room)
-    return room
-  }
   const open = async () => {
+    // Most sessions never edit together: the program's start doesn't wait for this.
+    const { createRelayRoom } = await import('./relayRoom.ts')
+    const roomOf = (roomId: string) => {
+      const room = rooms.get(roomId) ?? createRelayRoom()
+      rooms.set(roomId, room)
+      return room
+    }
     const server = await listenFrom(firstPort, () =>
       createServer((_request, response) => response.writeHead(426).end()),
     )

@@ -16,6 +16,8 @@ export const slideBearingKinds: ReadonlySet<FileKind> = new Set<FileKind>([
   'surface',
   'clip',
 ])
+/** Kinds that are shown from start to end, and can be cut. */
+export const timelineKinds: ReadonlySet<FileKind> = new Set<FileKind>(['presentation', 'video'])
 
 type OptionalParts = Partial<Pick<HeskFile, 'themeId' | 'derivedFrom' | 'script' | 'page' | 'timeline'>>
 
@@ -65,7 +67,7 @@ export function buildFileManifest(parts: FileParts): HeskFile {
     ...headOf(parts, type),
     slides: toStoredSlides(parts.slides, parts),
     ...given({ availableFormats, presentationSettings, arrangements, themeId, derivedFrom, script, page }),
-    ...(type === 'presentation' && given({ timeline })),
+    ...(timelineKinds.has(type) && given({ timeline })),
   }
 }
 

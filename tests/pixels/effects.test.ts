@@ -45,6 +45,12 @@ test.each<[string, Partial<Fill>, number[]]>([
   expect(near(pixel, [...color, 255]), String(pixel)).toBe(true)
 })
 
+test.each(['crt', 'old-film'])('a still of %s has its grain', async (type) => {
+  const picture = await draw(box({}, [paint, createFill(type)]))
+  const row = Array.from({ length: 40 }, (_, x) => picture.at(60 + x, 60)[0])
+  expect(Math.max(...row.slice(1).map((red, x) => Math.abs(red - row[x]!)))).toBeGreaterThan(10)
+})
+
 test('an adjustment layer changes what lies below it', async () => {
   const invert: Layer = { ...box(), type: 'adjustment', zIndex: 5, adjustment: { kind: 'invert' } }
   expect(near((await draw(box({ zIndex: 0 }), invert)).at(80, 60), [55, 155, 205, 255])).toBe(true)

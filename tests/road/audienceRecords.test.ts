@@ -57,6 +57,12 @@ it('resumes after a power cut, ends with the end card, and keeps a record that p
   await app.key('Escape')
   await pressInTurn(app, 'Orvane options', 'Past Sessions...')
   await app.pressTest('past-session')
+  await pressInTurn(app, 'Events')
+  await within(patience, () =>
+    app.run(`document.body.innerText.includes('Filterable event log — slice 1.5 follow-up.')`),
+  )
+  const marks = `[...document.querySelectorAll('[data-testid=slide-change]')].map(({ title }) => title)`
+  expect(await app.run(marks)).toContain('Welcome 2')
   await pressInTurn(app, 'Play', 'Position')
   await app.key('End')
   // The bars beside the slide are grey: only its letters are that bright.

@@ -54,6 +54,11 @@ it('cuts two clips, parks inside their dissolve and exports the film', async () 
 
   await app.pressTest('edit-export')
   await within(30, () => app.run<boolean>(`document.body.textContent.includes('2 blocks · 5.0s')`))
+  const cloud = `[...document.querySelectorAll('[role=dialog] button')].find((one) => one.innerText === 'Save to cloud')`
+  expect(await app.run(`[${cloud}.disabled, ${cloud}.parentElement.title]`)).toEqual([
+    true,
+    'Needs cloud storage — coming with cloud accounts',
+  ])
   await app.press('Save to this computer…')
   const question = await app.question()
   await question.key('Mod+A')

@@ -115,7 +115,7 @@ export function ModeSwitcher() {
               position: 'relative',
               gap: 0.75,
               height: 26,
-              px: isCrowded ? { xs: '14px', lg: '22px' } : '22px',
+              px: isCrowded ? { xs: '8px', lg: '22px' } : '22px',
               borderRadius: 9999,
               fontSize: 'var(--font-size-md)',
               fontWeight: 500,

@@ -5,7 +5,7 @@ import Button from '@mui/material/Button'
 import Slider from '@mui/material/Slider'
 import Tab from '@mui/material/Tab'
 import Tabs from '@mui/material/Tabs'
-import { useEffect, useState, type ReactNode } from 'react'
+import { useEffect, useState, type CSSProperties, type ReactNode } from 'react'
 import type { CanvasFormat } from '../../model/canvasFormats.ts'
 import { IconAction } from '../../presenting/console/forAudience/index.ts'
 import { formatElapsed } from '../../services/app/amountTexts.ts'
@@ -112,6 +112,7 @@ function ReplaySidePanel({
         )),
       'No scores yet.',
     ],
+    ['Events', [], 'Filterable event log — slice 1.5 follow-up.'],
   ]
   const [, rows, empty] = tabs[open]!
   return (
@@ -121,7 +122,7 @@ function ReplaySidePanel({
           <Tab
             key={label.split(' ')[0]}
             label={label}
-            sx={{ minHeight: 34, minWidth: 0, px: 0.75, fontSize: 12, textTransform: 'none' }}
+            sx={{ minHeight: 34, minWidth: 0, flexShrink: 1, px: 0.5, fontSize: 12, textTransform: 'none' }}
           />
         ))}
       </Tabs>
@@ -160,14 +161,44 @@ function usePlayback(durationMs: number) {
   }
 }
 
+interface SlideChange {
+  value: number
+  name: string | undefined
+}
+interface MarkProps {
+  ownerState: { marks: SlideChange[] }
+  'data-index': number
+  style: CSSProperties
+}
+function ChangeMark({ ownerState: { marks }, 'data-index': place, style }: MarkProps) {
+  const { value, name } = marks[place]!
+  return (
+    <Box
+      component="span"
+      data-testid="slide-change"
+      title={name ?? `Slide change at ${formatElapsed(value)}`}
+      style={style}
+      // Wider than it looks, so that it can be pointed at.
+      sx={{
+        position: 'absolute',
+        top: '50%',
+        width: 10,
+        height: 16,
+        transform: 'translate(-50%, -50%)',
+        background: 'linear-gradient(currentColor, currentColor) center / 2px 8px no-repeat',
+      }}
+    />
+  )
+}
+
 function ReplayTransport({
   playback: { positionMs, isPlaying, speed, nextSpeed, seek, toggle },
   durationMs,
-  marksMs,
+  changes,
 }: {
   playback: ReturnType<typeof usePlayback>
   durationMs: number
-  marksMs: number[]
+  changes: SlideChange[]
 }) {
   return (
     <Box sx={{ ...inRow, gap: 2, fontVariantNumeric: 'tabular-nums' }}>
@@ -179,9 +210,9 @@ function ReplayTransport({
         max={durationMs}
         step={250}
         value={positionMs}
-        marks={marksMs.map((value) => ({ value }))}
+        marks={changes}
+        slots={{ mark: ChangeMark }}
         onChange={(_, toMs) => seek(toMs)}
-        sx={{ '& .MuiSlider-mark': { height: 8 } }}
       />
       <Quiet>{formatElapsed(durationMs)}</Quiet>
       <Button size="small" title="Playback speed" onClick={nextSpeed}>{`${speed}×`}</Button>
@@ -199,7 +230,13 @@ export function SessionReplayPlayer({ replay }: { replay: SessionReplay }) {
   const playback = usePlayback(durationMs)
   const state = replayStateAt(events, meta.startedAt + playback.positionMs)
   const [format, pointer] = [snapshot.formats.find(({ id }) => id === formatId), state.slidePointers.get(formatId)]
-  const changes = events.filter(({ type, payload }) => type === 'slide-change' && payload['formatId'] === formatId)
+  const changes = events
+    .filter(({ type, payload }) => type === 'slide-change' && payload['formatId'] === formatId)
+    .map(({ serverTs, payload: { slideId } }) => ({
+      value: serverTs - meta.startedAt,
+      name: typeof slideId === 'string' ? slideId : undefined,
+    }))
+    .filter(({ value }) => value >= 0 && value <= durationMs)
   return (
     <Box sx={stacked}>
       <Box sx={{ display: 'flex', gap: 2, height: `min(${viewport.height + 40}px, 100vh - 210px)` }}>
@@ -225,11 +262,7 @@ export function SessionReplayPlayer({ replay }: { replay: SessionReplay }) {
         </Box>
         <ReplaySidePanel replay={replay} state={state} />
       </Box>
-      <ReplayTransport
-        playback={playback}
-        durationMs={durationMs}
-        marksMs={changes.map(({ serverTs }) => serverTs - meta.startedAt)}
-      />
+      <ReplayTransport playback={playback} durationMs={durationMs} changes={changes} />
     </Box>
   )
 }

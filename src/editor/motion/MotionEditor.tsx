@@ -37,6 +37,7 @@ export default function MotionEditor(props: MotionEditorProps) {
   const [chosen, setChosen] = useState(props.kind ?? 'transition')
   const showsBuild = build && (!transition || chosen === 'build')
   const isSlideBand = bandSelector ? bandSelector.value === 'slide' : bandLabel === 'Slides'
+  const keepsSlide = bandSelector ? !isSlideBand : bandLabel === 'Overlays'
   const shared = { previewLayers, onClose }
   const switches = (props.alternateMode || bandSelector) && (
     <Box sx={{ display: 'flex', gap: 2, '& > *': { maxWidth: 360 } }}>
@@ -68,7 +69,7 @@ export default function MotionEditor(props: MotionEditorProps) {
         <TransitionPicker
           key={bandSelector?.value}
           binding={transition!}
-          {...{ ...shared, isSlideBand }}
+          {...{ ...shared, isSlideBand, keepsSlide }}
           outgoingBuild={build?.value ? resolveBuild(build.value) : undefined}
         />
       )}

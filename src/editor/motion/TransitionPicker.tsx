@@ -33,6 +33,8 @@ interface Props {
   binding: TransitionBinding
   /** Only slides have an overlap. */
   isSlideBand: boolean
+  /** An overlay or a background changes, and the slide must not go dark with it. */
+  keepsSlide: boolean
   previewLayers: readonly Layer[] | undefined
   outgoingBuild: ResolvedTextBuild | undefined
   onClose: () => void
@@ -64,12 +66,11 @@ const TransitionTile = ({ label, preset, isSelected, onClick }: TileProps) => (
 
 interface TilesProps {
   current: string
-  isSlideBand: boolean
+  keepsSlide: boolean
   onPick: (preset: string) => void
 }
-function TransitionTiles({ current, isSlideBand, onPick }: TilesProps) {
-  // An overlay must not darken the slide below it.
-  const offered = families.filter(({ isThroughBlack }) => isSlideBand || !isThroughBlack)
+function TransitionTiles({ current, keepsSlide, onPick }: TilesProps) {
+  const offered = families.filter(({ name, isThroughBlack }) => !isThroughBlack || !keepsSlide || name === current)
   return (
     <Box
       role="group"
@@ -93,7 +94,8 @@ function TransitionTiles({ current, isSlideBand, onPick }: TilesProps) {
 }
 
 /** Works on a copy of a transition, and writes nothing before "Apply". */
-export function TransitionPicker({ binding, isSlideBand, previewLayers, outgoingBuild, onClose }: Props) {
+export function TransitionPicker(props: Props) {
+  const { binding, isSlideBand, keepsSlide, previewLayers, outgoingBuild, onClose } = props
   const { value, canClear, inheritFrom, onCommit, slideOverrideCount = 0, onClearSlideOverrides } = binding
   const [start] = useState(() => toTransitionSpec(value ?? { type: 'dissolve' }))
   const [type, setType] = useState(start.type)
@@ -119,7 +121,7 @@ export function TransitionPicker({ binding, isSlideBand, previewLayers, outgoing
       >
         {canClear && !value && <InheritanceNotice note={inheritFrom} />}
         {isOverridden && <Hint isWarning>{motionMessage('overrides', { count: slideOverrideCount })}</Hint>}
-        <TransitionTiles current={preset} isSlideBand={isSlideBand} onPick={pick} />
+        <TransitionTiles current={preset} keepsSlide={keepsSlide} onPick={pick} />
         {isPush(preset) && <SelectField label="Direction" value={preset} options={directions} onChange={setType} />}
         {controls.length > 0 && <Caption>Timing</Caption>}
         <TransitionTimingFields

@@ -19,6 +19,7 @@ import { Choice } from '../../ui/fields/Choice.tsx'
 import { ExportActions } from './ExportActions.tsx'
 import { ExportDialogFrame } from './ExportDialogFrame.tsx'
 import { Section } from '../../ui/dialogs/Section.tsx'
+import { TimelineExportActions } from './TimelineExportActions.tsx'
 import { ExportError, ExportProgressBar } from './ExportProgressBar.tsx'
 import { failureText, useExportRun } from './useExportRun.ts'
 import { resolutions, scaleFor, type Resolution } from './useFormatChoices.ts'
@@ -122,6 +123,7 @@ export function ExportVideoDialog({ onClose }: { onClose: () => void }) {
     if (isDone && isMade) onClose()
   }
   const failure = error ?? planError
+  const canExport = Boolean(plan?.blocks.length)
   return (
     <ExportDialogFrame
       title={file ? `Export Video — ${file.name}` : 'Export Video'}
@@ -130,16 +132,20 @@ export function ExportVideoDialog({ onClose }: { onClose: () => void }) {
       onClose={onClose}
       status={progress ? <ExportProgressBar {...progress} /> : failure && <ExportError>{failure}</ExportError>}
       actions={
-        <ExportActions
-          label={isTimeline ? 'Save to this computer…' : 'Export'}
-          busyLabel="Exporting…"
-          Icon={MovieOutlined}
-          isBusy={isBusy}
-          canExport={Boolean(plan?.blocks.length)}
-          onExport={() => void start()}
-          onCancel={isBusy ? cancel : onClose}
-          cancelLabel={isBusy ? 'Cancel export' : 'Cancel'}
-        />
+        isTimeline ? (
+          <TimelineExportActions {...{ isBusy, canExport, onClose }} onExport={() => void start()} onCancel={cancel} />
+        ) : (
+          <ExportActions
+            label="Export"
+            busyLabel="Exporting…"
+            Icon={MovieOutlined}
+            isBusy={isBusy}
+            canExport={canExport}
+            onExport={() => void start()}
+            onCancel={isBusy ? cancel : onClose}
+            cancelLabel={isBusy ? 'Cancel export' : 'Cancel'}
+          />
+        )
       }
     >
       {!isTimeline && (

@@ -2,7 +2,7 @@ import { createBreather } from '../../services/app/pageTime.ts'
 import { readSlidesAhead } from '../../services/collabDocument/manifest.ts'
 import { captureCollabState, captureStateAhead } from '../../services/collabDocument/sidecar.ts'
 import { buildDocumentFile } from '../../model/documentRecords.ts'
-import { buildFileManifest } from '../../model/fileBuilders.ts'
+import { buildFileManifest, timelineKinds } from '../../model/fileBuilders.ts'
 import { fileKeys, inKeyOrder } from '../../model/keyOrder.ts'
 import { stripRuntimeLayerFields } from '../../model/legacyLayers.ts'
 import type {
@@ -39,7 +39,6 @@ export const formatIds = (state: EditorState): string[] =>
 /** The file's own fields, as the editor's record of it has them. */
 function fieldsOf(file: StoreFile): Partial<HeskFile> {
   const { name, themeId, page, arrangements, song, presentationSettings, timeline, derivedFrom, script } = file
-  const isPresentation = file.fileType === 'presentation'
   const fields = {
     name,
     themeId,
@@ -48,7 +47,7 @@ function fieldsOf(file: StoreFile): Partial<HeskFile> {
     song,
     derivedFrom,
     script,
-    ...(isPresentation && { timeline, presentationSettings }),
+    ...(timelineKinds.has(file.fileType) && { timeline, presentationSettings }),
   }
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== null))
 }
@@ -59,7 +58,7 @@ export function manifestFromStore(
   file: StoreFile,
   slides = slidesOfFile(state, file.id),
 ): HeskFile {
-  const type = file.fileType === 'presentation' ? 'presentation' : 'design'
+  const type = timelineKinds.has(file.fileType) ? file.fileType : 'design'
   return {
     ...buildFileManifest({
       id: file.id,

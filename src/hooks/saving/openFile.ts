@@ -3,6 +3,7 @@ import { normalizeSongPresentation } from '../../content/songs/normalizeSongPres
 import { createBreather } from '../../services/app/pageTime.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { resolveAssetRefsOnSlides, type AssetRefSource } from '../../services/projectFolder/assets/assetRefs.ts'
+import { timelineKinds } from '../../model/fileBuilders.ts'
 import { renewSlideIds } from '../../model/idReferences.ts'
 import type { DocumentFile, EditorDocument, HeskFile, StoreFile, StoreSlide } from '../../model/records.ts'
 import { loadFileSlidesInSteps, toStoredSlides } from '../../model/slideConversion.ts'
@@ -91,8 +92,8 @@ export async function resolveSlideMedia(slides: StoreSlide[], service: AssetRefS
 function fileFromJson(file: StoreFile, json: HeskFile): StoreFile {
   const { name, themeId, page, formats, presentationSettings, derivedFrom, script, arrangements, song, timeline } = json
   const own = { themeId, page, ...(formats?.length && { formats }) }
-  const ofPresentation = { presentationSettings, derivedFrom, script, arrangements, song, timeline }
-  const read = { ...(name && { name }), ...own, ...(file.fileType === 'presentation' && ofPresentation) }
+  const ofShow = { presentationSettings, derivedFrom, script, arrangements, song, timeline }
+  const read = { ...(name && { name }), ...own, ...(timelineKinds.has(file.fileType) && ofShow) }
   return { ...file, ...Object.fromEntries(Object.entries(read).filter(([, value]) => value !== undefined)) }
 }
 

@@ -1,3 +1,4 @@
+import { timelineKinds } from '../../model/fileBuilders.ts'
 import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
 import type { HeskSlide, PresentationTimeline, StoreFile, StoreSlide, StoreVariant } from '../../model/records.ts'
 import { getVariantLayers } from '../../model/variantLayers.ts'
@@ -17,6 +18,8 @@ export interface TimelineBlock {
   name: string
   startMs: number
   endMs: number
+  /** Earlier than its start where a cut left the slide on the screen: its clips and words go on. */
+  shownFromMs: number
   spans: TimelineSpan[]
   /** As the editor has it now, in the open language and format. */
   variant: StoreVariant
@@ -52,7 +55,7 @@ function shownVariant(state: EditorState, slide: StoreSlide): StoreVariant {
 }
 
 function snapshotTimelineEditorState(state: EditorState) {
-  const file = state.files.find(({ id, fileType }) => id === state.activeFileId && fileType === 'presentation')
+  const file = state.files.find(({ id, fileType }) => id === state.activeFileId && timelineKinds.has(fileType))
   if (!file) return null
   const slides = state.slides.filter(({ fileId }) => fileId === file.id)
   const variants = new Map(slides.map((slide) => [slide.id, shownVariant(state, slide)]))
@@ -108,6 +111,7 @@ export function buildEditorTimelineProgram(state: EditorState): EditorTimelinePr
       name,
       startMs,
       endMs,
+      shownFromMs: span.continues && before?.slideId === slideId ? before.shownFromMs : startMs,
       spans: [span],
       variant,
       clip: clipOfLayers(variant.layers),

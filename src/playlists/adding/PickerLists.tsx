@@ -70,7 +70,14 @@ export function LibraryList({ search, onPick }: { search: string; onPick: (file:
 }
 
 const NotConnected = () => (
-  <Alert severity="info" action={<Button onClick={() => openSettings('connections')}>Open Settings</Button>}>
+  <Alert
+    severity="info"
+    action={
+      <Button sx={{ whiteSpace: 'nowrap' }} onClick={() => openSettings('connections')}>
+        Open Settings
+      </Button>
+    }
+  >
     Connect to ProPresenter (Settings → Network) to browse its library here.
   </Alert>
 )

@@ -1,6 +1,7 @@
 import Box from '@mui/material/Box'
 import ButtonBase from '@mui/material/ButtonBase'
 import { useEffect, type KeyboardEvent } from 'react'
+import { counted } from '../../services/app/amountTexts.ts'
 import { dayKeyOf } from '../../services/calendar/dates.ts'
 import type { CalendarEvent } from '../../services/calendar/events.ts'
 import { weekdayNames } from '../../services/calendar/recurrenceForm.ts'
@@ -66,14 +67,15 @@ function Day({ day, ...props }: Props & { day: Date }) {
       id={`calendar-day-${key}`}
       role="option"
       aria-selected={isSelected}
-      aria-label={`${day.toLocaleDateString('en-US', { dateStyle: 'full' })}: ${events.length || 'no'} events`}
+      aria-label={`${day.toLocaleDateString('en-US', { dateStyle: 'full' })}: ${events.length ? counted(events.length, 'event') : 'no events'}`}
       onClick={() => props.onSelectDay(isSelected || !events.length ? null : key)}
       sx={{
         p: 0.5,
         fontSize: 'var(--font-size-sm)',
         lineHeight: '18px',
         bgcolor: 'var(--bg-default)',
-        opacity: day.getMonth() === props.cursorMonth ? 1 : 0.55,
+        // Not the cell itself: the lines between the days lie behind it, and would shine through.
+        '& > *': { opacity: day.getMonth() === props.cursorMonth ? 1 : 0.55 },
         boxShadow: isSelected ? 'inset 0 0 0 2px var(--accent-main)' : 'none',
       }}
     >

@@ -18,7 +18,8 @@ const sheetLook = {
   '& tfoot': { display: 'table-row-group', fontWeight: 700, borderTop: '3px solid #1a1a1a' },
   '& small': { display: 'block', fontSize: 12, color: '#555555' },
   '& mark': { ml: 1, px: 0.75, fontSize: 11, borderRadius: 1, bgcolor: '#ffe9b3', displayPrint: 'none' },
-  '@media print': { p: '12mm', '&, & *': { color: '#000000 !important' } },
+  // Without it a second page begins at the edge of the paper, where printers don't reach.
+  '@media print': { p: '12mm', boxDecorationBreak: 'clone', '&, & *': { color: '#000000 !important' } },
 }
 
 const byLineOf = ({ song, keyName, leader }: PlanItem) =>

@@ -15,7 +15,8 @@ type Builder = (read: Read, options: EffectOptions) => Filter[]
 
 const centerOf = (read: Read) => [read('centerX') / 100, read('centerY') / 100]
 const sharp = <Kind extends Filter>(filter: Kind): Kind => Object.assign(filter, { resolution: 'inherit' })
-const seedAt = (seconds: number) => (Math.floor(seconds * 24) * 0.618034) % 1
+/** Never 0: that gives no grain, but darkens the whole picture. */
+const seedAt = (seconds: number) => ((Math.floor(seconds * 24) + 1) * 0.618034) % 1
 
 const brightsCode = `vec4 shade(vec2 uv) {
   vec4 base = tap(uv);

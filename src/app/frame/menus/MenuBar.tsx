@@ -17,7 +17,7 @@ type TopMenu = ShownEntry & { kind: 'menu' }
 function useMenus(): TopMenu[] {
   const isNarrow = useMediaQuery('(max-width: 1279px)')
   const state = useMenuState()
-  const entries = shownEntries(appMenu, { find: findCommand, list: listCommands, state }) as TopMenu[]
+  const entries = shownEntries(appMenu, { find: findCommand, list: listCommands(), state }) as TopMenu[]
   return isNarrow ? [{ kind: 'menu', label: 'Menu', entries }] : entries
 }
 

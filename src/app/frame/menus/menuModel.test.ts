@@ -31,7 +31,7 @@ it('shows what leads somewhere, with lines only between entries', () => {
     ...['a', 'b', 'staff', 'record'].map((id) => command(id)),
     command('new', { title: 'New', menuAfter: 'gone' }),
   ]
-  const commands = { find: (id: string) => list.find((one) => one.id === id), list: () => list }
+  const commands = { find: (id: string) => list.find((one) => one.id === id), list }
   expect(names(shownEntries(table, { ...commands, state: { isAdmin: false, isRecording: false } }))).toEqual([
     'A',
     '—',

@@ -9,14 +9,15 @@ export type ShownEntry =
 
 export interface MenuCommands {
   find: (id: string) => ListedCommand | undefined
-  list: () => ListedCommand[]
+  /** Made once for all menus: every item looks through it. */
+  list: readonly ListedCommand[]
   state: MenuState
 }
 
 function shownItem(item: MenuItem, { find, list, state }: MenuCommands): ShownEntry[] {
   const command = item.isAdminOnly && !state.isAdmin ? undefined : find(item.id)
   const label = (state.isRecording && item.labelWhileRecording) || item.label
-  const followers = list().filter(({ menuAfter }) => menuAfter === item.id)
+  const followers = list.filter(({ menuAfter }) => menuAfter === item.id)
   return [
     ...(command ? [{ kind: 'command' as const, label, command }] : []),
     ...followers.flatMap((follower): ShownEntry[] => [

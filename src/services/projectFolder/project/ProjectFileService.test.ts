@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { toastService } from '../../app/toastService.ts'
+import { FakeHostFiles } from '../storage/fakeHostFiles.ts'
 import { TroubledBackend } from '../storage/troubledBackend.ts'
 import { createWebProjectApi } from '../storage/webProjectApi.ts'
 import { getManifestStore, manifestPlace } from './manifestStore.ts'
@@ -121,6 +122,18 @@ it('writes nothing into a read-only shared project but pictures beside it', asyn
   expect(await service.importAssetBuffer('a.png', new Uint8Array(1))).toBe('')
   await service.writeThumbnail('a.webp', new Uint8Array(1))
   expect(disk.writes).toEqual([expect.stringMatching(/Settings\/SharedPreviews\/s1\/previews\/a\.webp$/)])
+})
+
+it('puts no pictures where the folder was before it was renamed or its drive was gone', async () => {
+  const { backend: _backend, ...api } = createWebProjectApi(disk)
+  const host = new FakeHostFiles()
+  vi.stubGlobal('desktopAPI', { fs: { ...host.fs, exists: async () => isThere } })
+  let isThere = true
+  const hosted = new ProjectFileService(api)
+  await hosted.openProject(root)
+  for (isThere of [true, false]) await hosted.writeThumbnail(`${isThere}.webp`, new Uint8Array(1))
+  vi.unstubAllGlobals()
+  expect(disk.writes.filter((path) => path.endsWith('.webp'))).toEqual([`${root}/previews/true.webp`])
 })
 
 it('works on the place of the open project, wherever that is', async () => {

@@ -371,8 +371,13 @@ export class ProjectFileService {
   get previewsRoot(): string {
     return this.previewsPath ?? this.requireProject()
   }
-  writeThumbnail = (name: string, bytes: Uint8Array): Promise<void> =>
-    this.api.preview.write(this.previewsRoot, name, bytes)
+  writeThumbnail = async (name: string, bytes: Uint8Array): Promise<void> => {
+    const root = this.previewsRoot
+    const isOnHost = !this.api.backend && this.previewsPath === null
+    // Else a folder that was renamed, or whose drive is gone, would come back with nothing in it but pictures.
+    if (isOnHost && (await globalThis.desktopAPI?.fs?.exists(root)) === false) return
+    await this.api.preview.write(root, name, bytes)
+  }
   readThumbnail = (name: string): Promise<Uint8Array | null> => this.api.preview.read(this.previewsRoot, name)
   async getThumbnailUrl(name: string): Promise<string | null> {
     const bytes = await this.readThumbnail(name)
