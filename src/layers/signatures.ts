@@ -140,3 +140,6 @@ export function layerEqualIgnoringText(a: Layer | undefined, b: Layer | undefine
   const words = ['content', 'structuredText']
   return !!a.text && !!b.text && sameFields(a.text, b.text, words) && sameFields(b.text, a.text, words)
 }
+
+export const layersEqualIgnoringText = (a: readonly Layer[], b: readonly Layer[]): boolean =>
+  a === b || (a.length === b.length && a.every((layer, index) => layerEqualIgnoringText(layer, b[index])))

@@ -1,4 +1,10 @@
-import type { StoreSlide } from './records.ts'
+import type { StoreFile, StoreSlide } from './records.ts'
+
+/** A presentation of its own, not the one that the open document makes. */
+export const activeFileIsExistingPresentation = (
+  file: Pick<StoreFile, 'fileType'> | null | undefined,
+  isDrivenByDocument: boolean,
+): boolean => file?.fileType === 'presentation' && !isDrivenByDocument
 
 /** The document's slides as slides that are designed by hand from now on. */
 export const promoteDocumentSlides = (slides: readonly StoreSlide[], fileId?: string | null): StoreSlide[] =>

@@ -1,4 +1,4 @@
-import type { MediaSource } from '../fills/fill.ts'
+import type { Fill, MediaSource } from '../fills/fill.ts'
 import type { Layer } from '../layers/layer.ts'
 import { isRecord } from './equality.ts'
 import { collectAssetPaints } from './mediaSpots.ts'
@@ -20,6 +20,8 @@ export function alignLayerSources(a: Layer, b: Layer): void {
   const others = collectAssetPaints(b)
   collectAssetPaints(a).forEach((media, index) => others[index] && alignSource(media, others[index]))
 }
+export const alignFillSources = (a: Fill[] | undefined, b: Fill[] | undefined): void =>
+  alignLayerSources({ fills: a ?? [] } as unknown as Layer, { fills: b ?? [] } as unknown as Layer)
 
 const byId = <T extends { id: string }>(list: readonly T[] | undefined) =>
   new Map((list ?? []).filter(isRecord).map((entry) => [entry.id as string, entry as unknown as T]))

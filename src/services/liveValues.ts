@@ -27,3 +27,4 @@ export const liveValues = {
     liveValues.publish({ providers })
   },
 }
+export const liveValueRevision = liveValues.revision

@@ -6,7 +6,7 @@ import { jsonValuesEqual } from '../../model/equality.ts'
 import type { TextFlow } from '../../model/records.ts'
 import { resolveTextContent } from '../../text/resolveText.ts'
 import { createDefaultTextLayer } from '../layouts/defaultLayers.ts'
-import { flowTextIntoSlots, type FlowSpec } from './flowText.ts'
+import { chunkHighlightTextToBox, flowTextIntoSlots, type FlowSpec } from './flowText.ts'
 import { hasPlate, quietestText, withRoomForText } from './makeRoom.ts'
 import {
   applyPourItemToLayer,
@@ -181,6 +181,11 @@ export function substituteAssignmentsIntoAllVariants<V extends FillableVariant>(
   return Object.fromEntries(entries)
 }
 
+/** Running text in pieces of which none is taller than the layer. */
+export function splitTextToFitLayer(text: string, layer: Layer, measure: Measurer, role = 'body'): string[] {
+  const words = text.replace(/\s+/g, ' ').trim()
+  return words ? chunkHighlightTextToBox(words, describeTextSlot(layer, role), role, measure) : []
+}
 /** Whole lines of a list, as many as fit with their bullets; at least one each time. */
 export function splitLinesToFitLayer(text: string, layer: Layer, measure: Measurer, role = 'body'): string[] {
   const slot = describeTextSlot(layer, role)

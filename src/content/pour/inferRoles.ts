@@ -87,9 +87,9 @@ function inferImageRole(layer: Layer, canvas: Size): RoleInference {
   const coverage = coverageOf(layer, canvas)
   const isDesign = /background|bg|texture|overlay|grain|noise|watermark/i.test(layer.name)
   return firstOf([
-    [named === 'logo', 'logo', 0.95, 'logo'],
-    [named === 'media', 'media', 0.9, 'photo'],
-    [isDesign, null, 0.95, 'design element — unroled'],
+    [named === 'logo', 'logo', 0.95, 'Layer name suggests logo'],
+    [named === 'media', 'media', 0.9, 'Layer name suggests photo'],
+    [isDesign, null, 0.95, 'Layer name suggests design element — unroled'],
     [coverage > 0.9 && layer.x <= 10 && layer.y <= 10, null, 0.95, 'Covers entire canvas — design element'],
     [layer.zIndex === 0 && coverage > 0.3, null, 0.6, 'Image at lowest z-index with large coverage — design element'],
     [coverage < 0.05 && isInCorner(layer, canvas, 0.2), 'logo', 0.75, 'Small image in corner'],
@@ -111,7 +111,7 @@ export function inferLayerRole(layer: Layer, canvas: Size | null | undefined): R
   const isVector = type === 'vector'
   const isMark = isVector && coverageOf(layer, canvas) < 0.1 && isInCorner(layer, canvas, 0.25)
   return firstOf([
-    [isVector && roleFromName(layer.name) === 'logo', 'logo', 0.9, 'logo'],
+    [isVector && roleFromName(layer.name) === 'logo', 'logo', 0.9, 'Layer name suggests logo'],
     [isMark, 'logo', 0.7, 'Small vector in corner'],
     [isVector, null, 0.4, 'Vector layer — design element'],
     [type === 'shape', null, 0.4, 'Shape layer — design element'],

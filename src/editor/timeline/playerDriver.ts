@@ -34,7 +34,7 @@ const forPlayer = (layer: Layer): Layer =>
     return { ...fill, id: `edit:${fill.id}`, video: { ...fill.video, manualStart: true, playbackMode } }
   })
 
-/** With the time at which its words begin to come, counted from its block's start. */
+/** With the time at which its words begin to come, counted from when its slide came. */
 interface PlayerState extends SlideRenderState {
   wordsFromMs: number
 }
@@ -45,7 +45,8 @@ function buildEditSlideState(
   size: Size,
 ): PlayerState {
   const { layers = [], backgroundColor = '#000000', canvasSize = size } = block?.variant ?? {}
-  const { buildStep, startMs = 0 } = block?.spans.findLast((span) => span.startMs <= ms) ?? {}
+  const span = block?.spans.findLast(({ startMs }) => startMs <= ms)
+  const { buildStep } = span ?? {}
   const presentationDefault = file?.presentationSettings?.['defaultTextBuild'] as TextBuildRecord | undefined
   return {
     layers: layers.map(forPlayer),
@@ -57,7 +58,7 @@ function buildEditSlideState(
     motion: cut,
     backgroundMotion: cut,
     textBuild: resolveTextBuild({ variant: block?.variant ?? null, presentationDefault }),
-    wordsFromMs: startMs - (block?.startMs ?? 0),
+    wordsFromMs: block && span && !span.continues ? span.startMs - block.shownFromMs : 0,
     ...(buildStep !== undefined && { buildStep }),
   }
 }
@@ -151,7 +152,7 @@ export class EditPlayerDriver implements EditPresenter {
     const block = blocks.findLast(({ startMs }) => startMs <= ms)
     const state = buildEditSlideState(program, block, ms, this.size)
     const key = `${state.slideKey}#${state.buildStep ?? 0}`
-    const offsetMs = () => ms - (block?.startMs ?? 0) + (performance.now() - at) * rate
+    const offsetMs = () => ms - (block?.shownFromMs ?? 0) + (performance.now() - at) * rate
     const motion = block?.transition && ms - block.startMs < block.transition.durationMs ? block.transition : null
     const isHeld = this.shown?.key === key && this.gate.isTransitioning()
     if (motion && !isHeld) {
@@ -160,7 +161,7 @@ export class EditPlayerDriver implements EditPresenter {
       // While it plays, the picture before is on the screen already.
       if (!rate || !this.shown?.key.startsWith(`${outgoing.slideKey}#`)) {
         await this.draw(outgoing, '', null)
-        await this.seekClips((before.endMs - before.startMs) / 1000 - 1 / editTiming.fps, 0)
+        await this.seekClips((before.endMs - before.shownFromMs) / 1000 - 1 / editTiming.fps, 0)
         this.engine.present()
       }
       await this.draw({ ...state, motion }, key, this.clock())

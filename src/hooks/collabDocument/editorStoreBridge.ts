@@ -35,6 +35,7 @@ let projectionTarget: VariantAddress | null = null
 export function registerEditorStore(store: EditorStore): void {
   editorStore = store
 }
+export const isEditorStoreRegistered = (): boolean => editorStore !== null
 
 export function getEditorStore(): EditorStore {
   if (!editorStore) {

@@ -210,8 +210,18 @@ const inDocument = (fileId: string, write: (cdoc: CollabDocument) => void): void
   if (cdoc) cdoc.transact(() => write(cdoc), storeSyncOrigin)
 }
 
+/** Writes by file id; a file without a document has nothing to mirror. */
+export const insertSlideIntoDoc = (fileId: string, slide: StoreSlide, index?: number): void =>
+  inDocument(fileId, (cdoc) => cdoc.insertSlide(toDocumentSlide(slide), index))
+export const removeSlidesFromDoc = (fileId: string, slideIds: readonly string[]): void =>
+  inDocument(fileId, (cdoc) => cdoc.removeSlides(slideIds))
 export const reorderSlidesInDoc = (fileId: string, slideIds: readonly string[]): void =>
   inDocument(fileId, (cdoc) => cdoc.reorderSlides(slideIds))
+export const writeSlideMetaToDoc = (
+  fileId: string,
+  slideId: string,
+  fields: Partial<Omit<HeskSlide, 'variants'>>,
+): void => inDocument(fileId, (cdoc) => cdoc.updateSlideMeta(slideId, fields))
 export const writeDocumentMetaToDoc = (fileId: string, fields: Partial<Omit<HeskFile, 'slides'>>): void =>
   inDocument(fileId, (cdoc) => cdoc.updateDocumentMeta(fields))
 

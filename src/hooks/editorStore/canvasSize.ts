@@ -47,3 +47,5 @@ export function formatSize(state: Pick<EditorState, 'availableFormats'>, formatI
     state.availableFormats.find((candidate) => sameFormat(candidate.id, formatId))
   return usable(format) ?? { ...DEFAULT_CANVAS_SIZE }
 }
+export const getActiveDesignCanvasSize = (state: Parameters<typeof getActiveCanvasSize>[0]): Promise<Size> =>
+  Promise.resolve(getActiveCanvasSize(state))

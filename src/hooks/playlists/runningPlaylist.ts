@@ -1,5 +1,11 @@
 import { toastService } from '../../services/app/toastService.ts'
 import { isPendingRef } from '../../services/playlists/items.ts'
+import {
+  statusOfItem,
+  toLivePlaylistItem,
+  type ItemStatus,
+  type LivePlaylistItem,
+} from '../../services/playlists/liveItems.ts'
 import type { ItemsChange, Playlist, PlaylistItem, PlaylistRef } from '../../services/playlists/records.ts'
 import type { EditorState } from '../editorStore/state.ts'
 import { useEditorStore } from '../useEditorStore.ts'
@@ -73,3 +79,8 @@ export const changePlaylistItems = (id: string | undefined, change: ItemsChange)
   })
 export const changeRunningItems = (change: ItemsChange): Promise<boolean> =>
   changePlaylistItems(runningPlaylist(getState())?.id, change)
+
+export const ovcRunsheetItems = (state: EditorState): LivePlaylistItem[] =>
+  runningPlaylist(state)?.items.map(toLivePlaylistItem) ?? []
+export const getItemStatus = ({ openPlaylistFile: open }: EditorState, itemId: string): ItemStatus | null =>
+  open && statusOfItem(open, itemId)

@@ -5,6 +5,9 @@ import type { AssetUrls } from '../../services/projectFolder/assets/assetUrls.ts
 import { assetHashOf } from '../../services/projectFolder/assets/mediaSwatches.ts'
 import { collectAssetPaints, mapMediaSpots, type MediaSpot } from '../../model/mediaSpots.ts'
 
+export const collectLayerAssetHashes = (layer: Layer): string[] =>
+  collectAssetPaints(layer).flatMap((media) => media.assetHash || [])
+
 function hashOf(media: MediaSource, spot: MediaSpot, context: ResolverContext): string | null {
   const { assetHash, assetRef } = media
   if (assetHash || spot.kind === 'mask') return assetHash || null

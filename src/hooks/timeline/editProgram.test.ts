@@ -33,6 +33,12 @@ it.each([true, false])(
     tlBlade(1000)
     const cut = [0, 1000, ...before.slice(1)]
     expect(starts()).toEqual(cut)
+    // The slide stays on the screen over its cut.
+    expect(buildEditorTimelineProgram(getState()).blocks.map(({ shownFromMs }) => shownFromMs)).toEqual([
+      0,
+      0,
+      ...before.slice(1),
+    ])
     await getState().flushAutoSaveNow()
 
     await openProject(disk)

@@ -18,6 +18,8 @@ export interface TimelineBlock {
   name: string
   startMs: number
   endMs: number
+  /** Earlier than its start where a cut left the slide on the screen: its clips and words go on. */
+  shownFromMs: number
   spans: TimelineSpan[]
   /** As the editor has it now, in the open language and format. */
   variant: StoreVariant
@@ -109,6 +111,7 @@ export function buildEditorTimelineProgram(state: EditorState): EditorTimelinePr
       name,
       startMs,
       endMs,
+      shownFromMs: span.continues && before?.slideId === slideId ? before.shownFromMs : startMs,
       spans: [span],
       variant,
       clip: clipOfLayers(variant.layers),

@@ -15,6 +15,7 @@ import {
   createLinkedProFile,
   deleteLinkedProFile,
   findProPresenterFileByUuid,
+  listLibraryFiles,
   resolveArrangementStartIndex,
 } from '../../services/proPresenter/libraryFiles.ts'
 import { elementsOf, played, textSlide } from '../../services/proPresenter/presentationFixture.ts'
@@ -425,6 +426,11 @@ it('finds a presentation that came after the last search, and gives the console 
   }
   expect(await order()).toEqual(['pp:U2:1', 'pp:U2:0', 'pp:U2:1'])
   expect(await order(' Short ')).toEqual(['pp:U2:2', 'pp:U2:1'])
+})
+
+it('lists the songs as a person would look for them', async () => {
+  for (const name of ['Hymn 10', 'Hymn 9', 'abide']) writeFileSync(inLibrary(`${name}.pro`), '')
+  expect((await listLibraryFiles()).map(({ name }) => name)).toEqual(['abide', 'Grace', 'Hymn 9', 'Hymn 10'])
 })
 
 it('links a copy for the announcements layer without replacing any file', async () => {

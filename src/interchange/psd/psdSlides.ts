@@ -2,6 +2,7 @@ import { inferSlideKind } from '../../content/pour/inferRoles.ts'
 import { adaptManifestLayers } from '../../hooks/editorStore/legacy/manifestAdapter.ts'
 import type { MediaSource } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { restoreLayerAssetUrls } from '../../services/projectFolder/assets/assetRefs.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
 import { CANVAS_FORMAT_PRESETS, type CanvasFormat } from '../../model/canvasFormats.ts'
 import { formatForCanvasSize } from '../../model/formatOfSize.ts'
@@ -40,6 +41,13 @@ export async function persistPsdImport(
 const picturesOf = { video: false, children: false }
 export const setLayerImageAssetHash = (layer: Layer, assetHash: string): Layer =>
   mapMediaSpots(layer, (media) => ({ ...media, assetHash }), picturesOf)
+/** `hashes`: by layer id. */
+export const applyAssetHashesToLayers = (layers: readonly Layer[], hashes: ReadonlyMap<string, string>): Layer[] =>
+  layers.map((layer) => (hashes.has(layer.id) ? setLayerImageAssetHash(layer, hashes.get(layer.id)!) : layer))
+export const resolveLayerAssetUrls = (
+  layers: readonly Layer[],
+  assets: Pick<AssetService, 'getAssetUrl'>,
+): Promise<Layer[]> => restoreLayerAssetUrls(layers, (hash) => assets.getAssetUrl(hash))
 
 /** Several presets have the same size: the artboard's name chooses among them. */
 function formatOfDesign({ name, dimensions }: PsdDesign): CanvasFormat {

@@ -60,6 +60,10 @@ const gradientRewrite = (swatchId: string, given: unknown) =>
     },
   })
 
+export const rewriteLayerColorsForSwatch = (layer: Layer, swatchId: string, hex: string): Layer =>
+  colorRewrite(swatchId, hex)(layer)
+export const rewriteLayerFontForSwatch = (layer: Layer, swatchId: string, family: string): Layer =>
+  fontRewrite(swatchId, family)(layer)
 export const rewriteLayerGradientForSwatch = (layer: Layer, swatchId: string, value: unknown): Layer =>
   gradientRewrite(swatchId, value)(layer)
 

@@ -82,6 +82,7 @@ export interface OverlapLevel {
   /** Absent where the editor may not write. */
   commit?: (spec: TransitionSpec) => void
 }
+export type OverlapWriter = NonNullable<ReturnType<typeof pickOverlapWriter>>
 const scopeLabels = {
   slide: 'this slide’s transition',
   presentation: 'the presentation’s transition',

@@ -1,4 +1,5 @@
 import Alert from '@mui/material/Alert'
+import Box from '@mui/material/Box'
 import List from '@mui/material/List'
 import ListItemButton from '@mui/material/ListItemButton'
 import ListItemText from '@mui/material/ListItemText'
@@ -63,7 +64,8 @@ const PlanList = ({ plans, selected, onSelect }: ListProps) => (
 function SongTheme({ themeId, onPick }: { themeId: string | null; onPick: (themeId: string) => void }) {
   const [isChoosing, setChoosing] = useState(false)
   return (
-    <Suspense fallback={null}>
+    // As high as the chip: else the plans would move away under the pointer when it comes.
+    <Suspense fallback={<Box sx={{ height: 47 }} />}>
       <ThemeChip label="Style new songs" themeId={themeId} onClick={() => setChoosing(true)} />
       <Suspense fallback={null}>
         {isChoosing && (

@@ -115,6 +115,9 @@ function drawStroke(pen: MaskPen, stroke: MaskStroke, scale: Scale, asAlpha: boo
   pen.drawImage(raster, left, top)
   pen.restore()
 }
+/** Into a mask whose alpha says what shows. */
+export const paintMaskStroke = (pen: MaskPen, stroke: MaskStroke, scale: Scale = 1): void =>
+  drawStroke(pen, stroke, scale, true)
 /** Into a mask that shows where it is white and hides where it is black. */
 export const paintLuminanceMaskStroke = (pen: MaskPen, stroke: MaskStroke, scale: Scale = 1): void =>
   drawStroke(pen, stroke, scale, false)

@@ -103,3 +103,4 @@ export function updateConfig(change: Partial<AppConfig>): Promise<void> {
   return turn
 }
 export const getLibraryPath = async (): Promise<string> => (await loadConfig()).libraryPath
+export const getLastOpenedProject = async (): Promise<string | null> => (await loadConfig()).lastOpenedProject

@@ -41,3 +41,10 @@ export async function nearestBundledFontFiles(
   const font = nearestWeight(sameSlant.length ? sameSlant : ofFamily(family), weight)
   return font ? fetchShippedFont(font) : null
 }
+
+/** The file with the Latin letters of a font that ships with the program. */
+export const getBundledFontBinary = async (
+  family: string,
+  weight?: number | string,
+  style?: string,
+): Promise<Uint8Array | null> => (await bundledFontFiles(family, weight, style))?.[0] ?? null

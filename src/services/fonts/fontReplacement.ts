@@ -128,6 +128,7 @@ export interface FontReplacementScope {
   applyReplace(from: string, to: string): void
 }
 let scope: FontReplacementScope | null = null
+export const getFontReplacementScope = (): FontReplacementScope | null => scope
 /** Answers what ends it, unless another scope has come since. */
 export function registerFontReplacementScope(next: FontReplacementScope): () => void {
   scope = next

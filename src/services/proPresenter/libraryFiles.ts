@@ -90,6 +90,9 @@ export async function resolveArrangementStartIndex(
 /** By path. A file is read again only when it has changed. */
 const knownFiles = new Map<string, { stamp: string; uuid: string | undefined }>()
 
+/** "Hymn 9" before "Hymn 10", and "abide" before "Zion". */
+const byNumberAndName = new Intl.Collator(undefined, { numeric: true })
+
 /** The presentations in the libraries on this computer, without their identifiers, which take reading. */
 export async function listLibraryFiles() {
   const host = globalThis.desktopAPI
@@ -103,7 +106,8 @@ export async function listLibraryFiles() {
           path: `${library.path}/${name}`,
           libraryName: library.name,
           stamp: `${mtime}:${size}`,
-        })),
+        }))
+        .toSorted((a, b) => byNumberAndName.compare(a.name, b.name)),
     ),
   )
   return lists.flat()

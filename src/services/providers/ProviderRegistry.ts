@@ -44,3 +44,4 @@ export const ProviderRegistry = {
 
 export const findProvider = (id: string | undefined): ControlSurfaceProvider | undefined =>
   state.providers.get(id ?? '')
+export const listControlSurfaceProviders = (): ControlSurfaceProvider[] => [...state.providers.values()]

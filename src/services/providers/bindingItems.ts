@@ -5,6 +5,12 @@ function listAcross<Entry>(providers: Providers, entriesOf: (provider: ControlSu
     entriesOf(provider).map((entry) => ({ providerId: provider.id, providerLabel: provider.label, ...entry })),
   )
 }
+export const listProviderActions = (providers: Providers) =>
+  listAcross(providers, ({ actions }) => [...actions.values()].map((action) => ({ action })))
+export const listProviderFeedbacks = (providers: Providers) =>
+  listAcross(providers, ({ feedbacks }) => [...feedbacks.values()].map((feedback) => ({ feedback })))
+export const listProviderVariables = (providers: Providers) =>
+  listAcross(providers, ({ variables }) => [...variables.values()].map((variable) => ({ variable })))
 
 export function variableShape({ shape, value }: Pick<ProviderVariable, 'shape' | 'value'>): string {
   if (shape) return shape

@@ -106,3 +106,5 @@ export async function renameThemeDesignation(
 ): Promise<void> {
   await changeDesignations(workspacePath, (registry) => renameDesignation(registry, oldPath, newPath, name))
 }
+export const isProjectDesignated = async (workspacePath: string, projectPath: string): Promise<boolean> =>
+  findDesignation(await loadThemeDesignations(workspacePath), projectPath) !== undefined

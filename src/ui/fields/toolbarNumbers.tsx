@@ -7,7 +7,7 @@ import MenuItem from '@mui/material/MenuItem'
 import { useEffect, useRef, useState, type PointerEvent, type ReactNode } from 'react'
 import { FieldButton } from './FieldButton.tsx'
 import { NumberField } from './NumberField.tsx'
-import { stepped } from './numbers.ts'
+import { decimalsOfStep, stepped } from './numbers.ts'
 
 interface NumberInput {
   label: string
@@ -136,3 +136,18 @@ export function SizeComboInput({ options, onChange, ...field }: SizeProps) {
     </>
   )
 }
+
+interface ScrubProps extends NumberInput {
+  onCommit?: () => void
+  step?: number
+  min?: number
+  widthPx?: number
+  icon: ReactNode
+}
+
+/** A number of a bar, changed by dragging on its icon. */
+export const ScrubNumberInput = ({ icon, widthPx = 76, step = 1, ...field }: ScrubProps) => (
+  <Box sx={{ flexShrink: 0, width: widthPx, '& svg': { display: 'block', fontSize: 18 } }}>
+    <NumberField {...field} step={step} decimals={decimalsOfStep(step)} shortLabel={icon} />
+  </Box>
+)

@@ -55,6 +55,10 @@ const setFields = (slideId: string, fields: Partial<HeskSlide>) =>
     ofSlide(slideId, (slide) => withFields<HeskSlide>(slide, fields)),
     { rerenders: false },
   )
+export const ovcSetSlideDisplayDuration = (slideId: string, durationMs: number | null) =>
+  setFields(slideId, { displayDurationMs: durationMs ?? undefined })
+export const ovcSetSlideAutoAdvanceMode = (slideId: string, mode: 'afterVideo' | null) =>
+  setFields(slideId, { autoAdvance: mode ? { mode } : undefined })
 /** How long a slide stays while its presentation runs by itself. */
 export const ovcSetSlideHold = (slideId: string, durationMs: number | null) =>
   setFields(slideId, { displayDurationMs: durationMs ?? undefined, autoAdvance: undefined })

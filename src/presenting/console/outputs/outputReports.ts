@@ -59,12 +59,14 @@ function followOutputs(): void {
   outputs?.onOutputTrace(recordStageTiming)
   outputs?.onOutputDisplayState(({ destinationId: id, displayName, covering, disconnected, refusedEditorDisplay }) => {
     mark(id, { displayCoverage: { displayName, covering } })
+    // One without a name comes as "the second display".
+    const display = displayName.replace(/^the /, 'The ')
     if (refusedEditorDisplay)
       toastService.warning(
-        `${displayName} is the screen you're working on — opened a window instead of covering it. Pick that display again in the output's settings to cover it on purpose.`,
+        `${display} is the screen you're working on — opened a window instead of covering it. Pick that display again in the output's settings to cover it on purpose.`,
       )
     if (!disconnected) return
-    toastService.warning(`${displayName} disconnected — that output is now a window.`)
+    toastService.warning(`${display} disconnected — that output is now a window.`)
     watchLostDisplay(id)
   })
 }

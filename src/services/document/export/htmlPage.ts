@@ -32,6 +32,13 @@ async function embedPicture(picture: HTMLImageElement): Promise<void> {
 const fragmentOf = (content: RichTextNode, page: Document) =>
   DOMSerializer.fromSchema(documentSchema()).serializeFragment(readDocumentContent(content).content, { document: page })
 
+/** The markup alone, with media as the document names them. */
+export function documentNodeToHtml(content: RichTextNode): string {
+  const page = new DOMParser().parseFromString('', 'text/html')
+  page.body.append(fragmentOf(content, page))
+  return page.body.innerHTML
+}
+
 /** In a page of its own, which loads nothing. A video is its name, or a link where it has an address. */
 export async function documentElement(content: RichTextNode): Promise<HTMLElement> {
   const page = new DOMParser().parseFromString('', 'text/html')

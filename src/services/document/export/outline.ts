@@ -1,3 +1,4 @@
+import { parseChordProSong } from '../../../content/songs/parseChordPro.ts'
 import type { Song } from '../../../content/songs/song.ts'
 import type { RichTextNode } from '../../../model/records.ts'
 import { plainTextOf } from '../documentScript.ts'
@@ -29,6 +30,9 @@ export const sungSections = ({ sections }: Song): { label: string; lines: string
   sections
     .map(({ type, lines }) => ({ label: type, lines: lines.flatMap(({ lyrics }) => lyrics.trim() || []) }))
     .filter(({ label, lines }) => label || lines.length)
+
+export const splitChordProSections = (text: string): ReturnType<typeof sungSections> =>
+  sungSections(parseChordProSong(text))
 
 /** What the exports that know no theme are made from. */
 export interface ExportedWords {

@@ -80,6 +80,10 @@ export const pictureElement = (picture: ProPresenterImageLayer): Draft<Graphics_
   fill: { enable: true, media: pictureMedia(picture, picture, MediaScaleBehavior.SCALE_BEHAVIOR_STRETCH) },
 })
 
+/** For a slide that keeps its background as its lowest element, and not as an action. */
+export const bundleBackgroundElement = (bundlePath: string, width: number, height: number): Draft<Graphics_Element> =>
+  pictureElement({ bundlePath, name: 'background', x: 0, y: 0, width, height })
+
 export const backgroundMediaAction = (address: MediaAddress, size: Size, label: string): Action =>
   Action.create({
     uuid: freshUuid(),

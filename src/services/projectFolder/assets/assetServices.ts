@@ -29,6 +29,10 @@ export function getAssetServiceForProjectPath(projectPath: string | null | undef
   if (open) return open
   return getAssetService(hasHost() ? new DesktopStorageBackend('') : currentStorageBackend(), projectPath)
 }
+/** For code that wrote `settings/assets.json` itself. */
+export function invalidateAssetServiceManifestForPath(projectPath: string): void {
+  getAssetServiceForProjectPath(projectPath)?.invalidateManifest()
+}
 
 /** For code that only holds a back end of the project folder. */
 export async function importBlobToProjectStorage(
