@@ -72,3 +72,34 @@ it('takes in a dropped PowerPoint deck, keeps it in the project, and hands it on
   await app.quit()
   expect(await app.processesLeft()).toEqual([])
 })
+
+it('takes in a design manifest with the pictures of a folder that is typed, and keeps both in the project', async () => {
+  const pictures = emptyFolder()
+  await sharp({ create: { width: 80, height: 60, channels: 3, background: '#ff0000' } }).toFile(join(pictures, 'a.png'))
+  const bounds = { x: 960, y: 0, width: 960, height: 1080 }
+  const layers = [{ name: 'Photo', type: 'image', bounds, file_path: 'a.png' }]
+  const manifest = JSON.stringify({
+    designs: [{ name: 'Harvest', background: { color: '#0000ff', enabled: true }, layers }],
+  })
+  const app = await start({ home: emptyFolder() })
+  // The system's question for a file can't be answered from here.
+  await app.run(`HTMLInputElement.prototype.click = function () {
+    const chosen = new DataTransfer()
+    chosen.items.add(new File([${JSON.stringify(manifest)}], 'manifest.json'))
+    this.files = chosen.files
+    this.dispatchEvent(new Event('change'))
+  }; true`)
+  for (const name of ['File', 'Import', 'Manifest JSON...']) await app.press(name)
+  await within(30, () => app.has('Folder or web address'))
+  await app.type(pictures)
+  await app.key('Enter')
+  await (await app.question()).press('Open')
+  await within(30, () => app.has('Imported 1 slide'))
+  await within(30, async () => {
+    const slide = await app.picture('Slide')
+    return (
+      slide.at(slide.width * 0.25, slide.height / 2)[2] > 200 && slide.at(slide.width * 0.75, slide.height / 2)[0] > 200
+    )
+  })
+  expect(JSON.stringify(app.json('**/files/Harvest.hesk'))).toContain('../assets/Photo')
+})

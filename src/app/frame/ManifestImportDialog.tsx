@@ -5,9 +5,11 @@ import TextField from '@mui/material/TextField'
 import { useState } from 'react'
 import type { ManifestDesign } from '../../hooks/editorStore/legacy/manifestAdapter.ts'
 import { fetchManifestPictures } from '../../hooks/editorStore/legacy/manifestPictures.ts'
+import { keepDraft } from '../../hooks/saving/fileActions.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { pickFolder } from '../../services/app/pickFolder.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { SubmitButtons } from '../../ui/dialogs/buttons.tsx'
 
@@ -24,18 +26,35 @@ const addressOf = (place: string): string =>
 /** The list of a design names its pictures; where they lie, only the user knows. */
 export function ManifestImportDialog({ manifest, onClose }: { manifest: object; onClose: () => void }) {
   const [place, setPlace] = useState('')
+  const [chosen, setChosen] = useState<string | null>(null)
   const designs = designsOf(manifest)
   const choose = async () => {
-    const picked = await pickFolder()
-    if (picked) setPlace(picked)
+    const picked = await pickFolder({ from: place.trim() || null })
+    if (!picked) return null
+    setPlace(picked)
+    setChosen(picked)
+    return picked
+  }
+  /** The host gives out pictures of the folders that a person chose in its own question, and of no typed ones. */
+  const readablePlace = async () => {
+    const typed = place.trim()
+    const isReadable = isWebAddress(typed) || typed === chosen || !globalThis.desktopAPI?.showOpenDialog
+    return isReadable ? typed : choose()
   }
   const [isBusy, setBusy] = useState(false)
   const load = async () => {
+    const source = await readablePlace()
+    if (!source) return
     setBusy(true)
-    const address = addressOf(place.trim())
+    const address = addressOf(source)
     const { localAssetMap, missing } = await fetchManifestPictures(designs, address)
     const manifest = { designs, _localAssetMap: localAssetMap }
-    useEditorStore.getState().loadProPresenterManifest(manifest, address, null)
+    const { getState: get, setState: set } = useEditorStore
+    get().loadProPresenterManifest(manifest, address, null)
+    const file = get().files.find(({ id }) => id === get().activeFileId)
+    const project = getProjectFileService()
+    // The pictures' addresses end with this window.
+    if (file && project.projectPath !== null && !project.isReadOnly()) await keepDraft({ get, set }, file.id, file.name)
     const imported = `Imported ${designs.length} ${designs.length === 1 ? 'slide' : 'slides'}`
     if (missing.length) toastService.warning(`${imported}, but these pictures were not found: ${missing.join(', ')}`)
     else toastService.success(imported)
