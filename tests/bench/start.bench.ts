@@ -41,7 +41,14 @@ async function startOnce(script: string[]): Promise<Figures> {
     {
       cwd: root,
       stdio: 'ignore',
-      env: { ...process.env, HESK_RUN_MODE: 'test', HESK_E2E_SHOW: '1', HESK_SCREENS: '{0,0 1920x1080}' },
+      env: {
+        ...process.env,
+        // Else every start would find the project that the first one made in the person's own folder.
+        HOME: folder,
+        HESK_RUN_MODE: 'test',
+        HESK_E2E_SHOW: '1',
+        HESK_SCREENS: '{0,0 1920x1080}',
+      },
     },
   )
   try {
