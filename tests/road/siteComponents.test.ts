@@ -213,7 +213,7 @@ it(
     const visitor = await openBrowser()
     for (const name of ['give', 'index'])
       await visitor.page.goto(`${site}/p/${name}.html`, { waitUntil: 'networkidle' })
-    expect(await colourOf(visitor.page.locator('.tile-link').first(), 0.9, 0.97)).toBe('010')
+    await expect.poll(() => colourOf(visitor.page.locator('.tile-link').first(), 0.9, 0.97)).toBe('010')
     await visitor.page.goto(`${site}/p/search.html`)
     await visitor.page.getByLabel('Search packs').fill('designs')
     await expect.poll(() => colourOf(visitor.page.locator('.tile-link').nth(2), 0.1, 0.15)).toBe('110')
