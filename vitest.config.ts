@@ -29,6 +29,9 @@ const cacheName = createHash('sha1').update(globbed.join()).digest('hex').slice(
 /** So many tests side by side that each has this many cores. */
 const workersWith = (cores: number) => Math.max(1, Math.floor(availableParallelism() / cores))
 
+/** A slow machine must not fail a sound test. */
+const patient = { poll: { timeout: 10_000 } }
+
 export default defineConfig({
   test: {
     experimental: { fsModuleCache: true, fsModuleCachePath: `.cache/vitest/${cacheName}` },
@@ -37,10 +40,9 @@ export default defineConfig({
         plugins: [pageScripts()],
         test: {
           name: 'unit',
-          // Generous: a slow machine must not fail a sound test.
           testTimeout: 180_000,
           hookTimeout: 180_000,
-          expect: { poll: { timeout: 10_000 } },
+          expect: patient,
           include: ['{bridge,host,src,scripts}/**/*.test.{ts,tsx}'],
           setupFiles: ['tests/lateMessages.ts', 'tests/patience.ts', 'tests/loopbackOnly.cjs'],
           environment: 'node',
@@ -52,6 +54,7 @@ export default defineConfig({
         test: {
           name: 'shell',
           include: ['tests/shell/**/*.test.ts'],
+          expect: patient,
           setupFiles: ['tests/lateMessages.ts', 'tests/loopbackOnly.cjs'],
           environment: 'node',
           // Each file has a browser of its own, which draws in software.
@@ -69,6 +72,7 @@ export default defineConfig({
         test: {
           name: 'pixels',
           include: ['tests/pixels/**/*.test.ts'],
+          expect: patient,
           // Drawing is in software: several pages at once only slow each other down.
           fileParallelism: false,
           testTimeout: 120_000,
@@ -91,6 +95,7 @@ export default defineConfig({
         test: {
           name: 'road',
           include: ['tests/road/**/*.test.ts'],
+          expect: patient,
           setupFiles: ['tests/lateMessages.ts'],
           environment: 'node',
           maxWorkers: Math.max(2, workersWith(4)),
