@@ -27,8 +27,10 @@ export function MediaPanel() {
   }
   const browse = async () => {
     const [file] = await pickFiles(titles[kind] ? `${kind}/*` : 'image/*,video/*')
-    const [media] = file ? (await readDroppedMedia({ item: null, files: [file] }, assets)).medias : []
-    if (media) choose(media)
+    if (!file) return
+    const { medias, hadReadFailure } = await readDroppedMedia({ item: null, files: [file] }, assets)
+    if (medias[0]) choose(medias[0])
+    else if (!hadReadFailure) toastService.warning('That is no picture and no video.')
   }
   return (
     <DialogFrame

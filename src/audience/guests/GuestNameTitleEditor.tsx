@@ -56,7 +56,7 @@ export function GuestNameTitleEditor({ guest }: { guest: LiveGuest }) {
       onClick={() => setEditing(true)}
       sx={{ ...oneLine, display: 'block', textAlign: 'left', fontSize: 13, fontFamily: 'inherit', ...focusRing }}
     >
-      {intakeName ?? label}
+      {intakeName || label}
       {intakeTitle && <Box component="span" sx={{ color: 'text.secondary' }}>{` · ${intakeTitle}`}</Box>}
     </ButtonBase>
   )

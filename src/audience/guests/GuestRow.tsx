@@ -40,7 +40,7 @@ function OverlayButton({ id, label, onChange }: { id: string; label: string; onC
 const wide = { flex: 1, px: 0.5, minWidth: 0, whiteSpace: 'nowrap' } as const
 
 async function askToEnd(guest: LiveGuest): Promise<void> {
-  const question = { title: `End the call with ${guest.intakeName ?? guest.label}?`, body: 'They leave every screen.' }
+  const question = { title: `End the call with ${guest.intakeName || guest.label}?`, body: 'They leave every screen.' }
   const asks = guest.state === 'connected'
   if (asks && !(await confirmService.confirm({ ...question, confirmLabel: 'End call', confirmColor: 'error' }))) return
   await endGuest(guest)

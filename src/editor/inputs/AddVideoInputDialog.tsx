@@ -24,8 +24,10 @@ export function AddVideoInputDialog({ onAdded, onClose }: { onAdded: (id: string
     setKind(next)
     setOptions(undefined)
   }
+  // A name that was typed and deleted again is none.
+  const isReady = options && (kind !== 'ndi' || options['sourceName']?.trim())
   const add = () => {
-    if (!kind || !options) return
+    if (!kind || !isReady) return
     const opts = kind === 'ndi' ? { sourceName: options['sourceName']!.trim() } : options
     const input = { kind, name: name.trim() || kinds[kind].name, effects: [], opts }
     onAdded(useEditorStore.getState().addVideoInput(input as unknown as NewVideoInput))
@@ -42,7 +44,7 @@ export function AddVideoInputDialog({ onAdded, onClose }: { onAdded: (id: string
       actions={
         <>
           <QuietButton onClick={kind ? () => chooseKind(null) : onClose}>{kind ? 'Back' : 'Cancel'}</QuietButton>
-          <MainButton type="submit" disabled={!options}>
+          <MainButton type="submit" disabled={!isReady}>
             Add
           </MainButton>
         </>

@@ -6,16 +6,16 @@ import { Hint, stackLook } from '../../ui/fields/fieldLayout.tsx'
 import { iconOfInput } from './inputKinds.tsx'
 import { SourceOptionCard } from './sourceCards.tsx'
 
-/** Null where nobody can look for them. */
-function useNdiSources(): NdiSourceInfo[] | null {
+/** A text says why nobody can look for them. */
+function useNdiSources(): NdiSourceInfo[] | string {
   const finder = globalThis.desktopAPI?.liveInputs.ndi
-  const [sources, setSources] = useState<NdiSourceInfo[] | null>(finder ? [] : null)
+  const [sources, setSources] = useState<NdiSourceInfo[] | string>(finder ? [] : 'NDI browsing needs the desktop app.')
   useEffect(() => {
     if (!finder) return undefined
     const stop = finder.onSources(setSources)
     finder.browseStart().then(
       (first) => first.length && setSources(first),
-      () => setSources(null),
+      (error: Error) => setSources(error.message),
     )
     return () => {
       stop()
@@ -32,10 +32,11 @@ interface Props {
 }
 
 export function NdiSourcePicker({ selectedName, onPick, onClose }: Props) {
-  const sources = useNdiSources()
+  const found = useNdiSources()
+  const sources = typeof found === 'string' ? null : found
   return (
     <DialogFrame title="NDI sources" maxWidth="xs" onClose={onClose} contentSx={stackLook}>
-      {!sources && <Hint>NDI browsing needs the desktop app.</Hint>}
+      {typeof found === 'string' && <Hint>{found}</Hint>}
       {sources?.length === 0 && (
         <Hint>
           <CircularProgress size={12} sx={{ mr: 1 }} />

@@ -5,6 +5,9 @@ import { meterConstants, meterFraction } from '../../ui/meters/levelMeter.ts'
 import { startMeterLoop, zoneColors, zoneStarts } from '../../ui/meters/meterLoop.ts'
 
 const whole = { position: 'absolute', inset: 0 } as const
+/** What is quieter lies below the bar's lower edge. */
+const lowestDb = -48
+const scaleLook = { position: 'absolute', inset: '0 0 auto', height: `${(100 * meterConstants.floorDb) / lowestDb}%` }
 const placeOf = (db: number) => `${meterFraction(db) * 100}%`
 const { safe, loud, hot } = zoneColors
 const gradient = `linear-gradient(to top, ${safe} ${placeOf(zoneStarts.loud)}, ${loud} 0 ${placeOf(zoneStarts.hot)}, ${hot} 0)`
@@ -37,7 +40,7 @@ export function EditAudioMeters({ top }: { top: number }) {
         }}
       >
         <span>0</span>
-        <span>{`−${-meterConstants.floorDb}`}</span>
+        <span>{`−${-lowestDb}`}</span>
       </Box>
       <Box ref={bars} sx={{ display: 'flex', gap: '2px' }}>
         {[0, 1].map((channel) => (
@@ -48,19 +51,20 @@ export function EditAudioMeters({ top }: { top: number }) {
               position: 'relative',
               width: 7,
               overflow: 'hidden',
-              background: gradient,
               borderTop: '3px solid var(--border-strong)',
               '&[data-clipped=true]': { borderTopColor: hot },
             }}
           >
-            <Box
-              data-testid={`edit-audio-meter-fill-${channel}`}
-              sx={{ ...whole, bgcolor: '#000000', transform: 'translateY(calc(var(--level, 100%) - 100%))' }}
-            />
-            <Box
-              data-testid={`edit-audio-meter-peak-${channel}`}
-              sx={{ ...whole, borderTop: '2px solid var(--peak-color)', transform: 'translateY(var(--peak, 100%))' }}
-            />
+            <Box sx={{ ...scaleLook, background: gradient }}>
+              <Box
+                data-testid={`edit-audio-meter-fill-${channel}`}
+                sx={{ ...whole, bgcolor: '#000000', transform: 'translateY(calc(var(--level, 100%) - 100%))' }}
+              />
+              <Box
+                data-testid={`edit-audio-meter-peak-${channel}`}
+                sx={{ ...whole, borderTop: '2px solid var(--peak-color)', transform: 'translateY(var(--peak, 100%))' }}
+              />
+            </Box>
           </Box>
         ))}
       </Box>

@@ -77,9 +77,9 @@ export const createLiveGuestsSlice: SliceCreator<LiveGuestsSlice> = (set, get) =
     guestSetLayout: (key, layout) => change(key, () => ({ layout })),
     guestIntakeUpdated: (key, { name, title, org }) =>
       change(key, () => ({
-        ...(name && { intakeName: name }),
-        ...(title && { intakeTitle: title }),
-        ...(org && { intakeOrg: org }),
+        ...(name !== undefined && { intakeName: name }),
+        ...(title !== undefined && { intakeTitle: title }),
+        ...(org !== undefined && { intakeOrg: org }),
       })),
     guestNoteSent: (key, note) => change(key, (guest) => withNote(guest, note, 'operator')),
     guestNoteAcked: (key, noteId) =>

@@ -21,6 +21,23 @@ const tellFailure = (error: unknown) => toastService.error(error instanceof Erro
 /** A folder that is being filled reports every file. */
 const settleMs = 400
 
+/** How many lists show each folder; the host keeps one watcher for all of them. */
+const shownCounts = new Map<string, number>()
+
+function watchShownFolder(path: string): () => void {
+  const { fs } = globalThis.desktopAPI!
+  const count = (change: number) => {
+    const shown = (shownCounts.get(path) ?? 0) + change
+    shownCounts.set(path, shown)
+    return shown
+  }
+  count(1)
+  fs.watch(path).catch(() => {})
+  return () => {
+    if (!count(-1)) fs.unwatch(path).catch(() => {})
+  }
+}
+
 function useFolderMedia({ path, recursive }: UserMediaFolder): FolderMediaItem[] | null {
   const [items, setItems] = useState<FolderMediaItem[] | null>(null)
   useEffect(() => {
@@ -45,11 +62,7 @@ function useFolderMedia({ path, recursive }: UserMediaFolder): FolderMediaItem[]
       stopListening()
     }
   }, [path, recursive])
-  useEffect(() => {
-    const { fs } = globalThis.desktopAPI!
-    fs.watch(path).catch(() => {})
-    return () => void fs.unwatch(path).catch(() => {})
-  }, [path])
+  useEffect(() => watchShownFolder(path), [path])
   return items
 }
 
