@@ -76,19 +76,22 @@ it('does not bring back the folder of a project that was renamed meanwhile', asy
   expect([...files.keys()]).toEqual([])
 })
 
-it('draws one slide at a time, the newest wish first, and shows stored pictures after a restart', async () => {
+it('draws one slide at a time, the newest page first and from its top, and shows stored pictures after a restart', async () => {
   const stills = new SlideStills()
   const changed = vi.fn()
   stills.onChange(changed)
   stills.request('f', 'a', 'widescreen')
   await vi.waitFor(() => expect(drawn).toEqual(['a']), 10_000)
-  for (const id of ['b', 'c', 'c']) stills.request('f', id, 'hd')
+  slides.push(createPicturedSlide('d'))
+  stills.request('f', 'b', 'hd')
+  await new Promise((resolve) => setTimeout(resolve, 250))
+  for (const id of ['c', 'd', 'c']) stills.request('f', id, 'hd')
   await new Promise((resolve) => setTimeout(resolve, 10))
   expect(drawn).toEqual(['a'])
-  await finish(3)
-  await vi.waitFor(() => expect(stored()).toEqual(['a', 'b', 'c'].map(tileOf)), 10_000)
-  expect(drawn).toEqual(['a', 'c', 'b'])
-  expect([stills.get('f', 'a', 'hd').fresh, changed.mock.calls.length]).toEqual([true, 3])
+  await finish(4)
+  await vi.waitFor(() => expect(stored()).toEqual(['a', 'b', 'c', 'd'].map(tileOf)), 10_000)
+  expect(drawn).toEqual(['a', 'c', 'd', 'b'])
+  expect([stills.get('f', 'a', 'hd').fresh, changed.mock.calls.length]).toEqual([true, 4])
   await flushLivePreviewIndexes()
 
   const next = new SlideStills()
@@ -100,14 +103,14 @@ it('draws one slide at a time, the newest wish first, and shows stored pictures 
   slides = opened
   next.request('f', 'a', 'hd')
   await vi.waitFor(() => expect(next.get('f', 'a', 'hd').fresh).toBe(true), 10_000)
-  expect(drawn).toHaveLength(3)
+  expect(drawn).toHaveLength(4)
   slides = [createPicturedSlide('a', 'edited')]
   expect(next.get('f', 'a', 'hd')).toEqual({ url: expect.stringMatching(/^blob:/), fresh: false })
   next.request('f', 'a', 'hd')
   next.request('f', 'gone', 'hd')
-  await finish(4)
+  await finish(5)
   await vi.waitFor(() => expect(next.get('f', 'a', 'hd').fresh).toBe(true), 10_000)
-  expect(drawn.slice(3)).toEqual(['edited'])
+  expect(drawn.slice(4)).toEqual(['edited'])
   for (const variant of Object.values(slides[0]!.variants)) variant.layers = []
   expect(next.get('f', 'a', 'hd')).toEqual({ url: null, fresh: true })
 })

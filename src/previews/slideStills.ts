@@ -22,8 +22,14 @@ interface Picture {
 }
 const none: Still = Object.freeze({ url: null, fresh: false })
 const blank: Still = Object.freeze({ url: null, fresh: true })
+interface Wish {
+  address: StillAddress
+  askedAt: number
+}
 /** An image element that has just been given the old address must still find it. */
 const releaseAfterMs = 2000
+/** Tiles that come into view together ask within this time, one after the other. */
+const togetherMs = 200
 
 type FindSlide = (address: StillAddress) => SlideSource | null
 
@@ -32,7 +38,7 @@ export class SlideStills {
   private readonly pictures = new Map<string, Picture>()
   private readonly looked = new Map<string, Promise<void>>()
   /** What is to be drawn, the newest wish last. */
-  private readonly wishes = new Map<string, StillAddress>()
+  private readonly wishes = new Map<string, Wish>()
   private readonly listeners = new Set<(address: StillAddress) => void>()
   private isDrawing = false
   private generation = 0
@@ -48,20 +54,19 @@ export class SlideStills {
     const picture = this.pictures.get(stillKey(address))
     return picture ? { url: picture.url, fresh: picture.stamp === this.describe(address)?.stamp } : none
   }
-  /** Asks for an up-to-date picture. The newest wish is served first; listeners hear of each that came. */
+  /**
+   * Asks for an up-to-date picture. The newest wishes are served first, those of a page from its top; listeners hear of
+   * each that came.
+   */
   request(fileId: string, slideId: string, formatId: string, reading?: StillReading): void {
+    if (this.get(fileId, slideId, formatId, reading).fresh) return
     const address = { fileId, slideId, formatId, ...(reading && { reading }) }
     const key = stillKey(address)
-    let look = this.looked.get(key)
-    if (!look) this.looked.set(key, (look = this.readStored(address)))
-    void look.then(() => {
-      // Its file is still being opened: the next request looks again.
-      if (!this.describe(address)) this.looked.delete(key)
-      if (!this.looked.has(key) || this.get(fileId, slideId, formatId, reading).fresh) return
-      this.wishes.delete(key)
-      this.wishes.set(key, address)
-      void this.draw()
-    })
+    void this.look(address)
+    const askedAt = performance.now()
+    if (askedAt - (this.wishes.get(key)?.askedAt ?? -Infinity) > togetherMs) this.wishes.delete(key)
+    this.wishes.set(key, { address, askedAt })
+    void this.draw()
   }
   onChange(listener: (address: StillAddress) => void): () => void {
     this.listeners.add(listener)
@@ -102,6 +107,17 @@ export class SlideStills {
     for (const { shows: seen, address: other } of this.pictures.values())
       if (seen.includes(address.slideId)) this.request(other.fileId, other.slideId, other.formatId, other.reading)
   }
+  private look(address: StillAddress): Promise<void> {
+    const key = stillKey(address)
+    const known = this.looked.get(key)
+    if (known) return known
+    const look = this.readStored(address).then(() => {
+      // Its file is still being opened: the next request looks again.
+      if (!this.describe(address)) this.looked.delete(key)
+    })
+    this.looked.set(key, look)
+    return look
+  }
   private async readStored(address: StillAddress): Promise<void> {
     const found = this.describe(address)
     if (found?.isExact) await this.warm(found.source.projectPath, address)
@@ -138,18 +154,22 @@ export class SlideStills {
     this.isDrawing = true
     while (this.wishes.size) {
       // Chosen when the turn has come, or a later wish would wait behind this one.
-      await enqueueThumbnailRender(() => this.drawNewest()).catch((error: unknown) => {
+      await enqueueThumbnailRender(() => this.drawNext()).catch((error: unknown) => {
         console.warn('[slideStills] A slide could not be drawn:', error)
       })
     }
     this.isDrawing = false
   }
-  private async drawNewest(): Promise<void> {
-    const newest = [...this.wishes].at(-1)
-    if (!newest) return
-    const [key, address] = newest
+  private async drawNext(): Promise<void> {
+    const wishes = [...this.wishes]
+    const newest = Math.max(...wishes.map(([, { askedAt }]) => askedAt))
+    const next = wishes.find(([, { askedAt }]) => newest - askedAt <= togetherMs)
+    if (!next) return
+    const [key, { address }] = next
     this.wishes.delete(key)
     const { generation } = this
+    await this.look(address)
+    if (generation !== this.generation) return
     const found = this.describe(address)
     if (!found || found.stamp === this.pictures.get(key)?.stamp) return
     const { source, variant, stamp, isExact } = found

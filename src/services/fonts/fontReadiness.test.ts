@@ -12,6 +12,7 @@ const inter = (face: string) =>
   new Uint8Array(readFileSync(resolve(`@fontsource/inter/files/inter-latin-${face}.woff`)))
 
 afterEach(() => {
+  vi.useRealTimers()
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
   googleFontSettings.isEnabled = true
@@ -48,6 +49,18 @@ test('a font that arrives in a package later is used, though it was missing befo
   await registerEmbeddedFontFace('Late', 700, 'normal', inter('700-normal'))
   expect(await ensureFontReady('Late', 400)).toBe(true)
   expect(await ensureFontReady('')).toBe(false)
+})
+
+test('a network that never answers holds nobody for longer than some seconds', async () => {
+  vi.useFakeTimers()
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const swallow = (_address: string, { signal }: RequestInit) =>
+    new Promise((_answer, reject) => signal!.addEventListener('abort', () => reject(signal!.reason)))
+  vi.stubGlobal('fetch', swallow)
+  const ready = ensureFontReady('Swallowed')
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(await ready).toBe(false)
+  expect(warn).toHaveBeenCalled()
 })
 
 test('of a style sheet, the file that holds the letters is taken', () => {

@@ -34,9 +34,23 @@ export function pickFontSource(sources: readonly FontSource[], text = 'Aa'): Fon
   return sources.toSorted((a, b) => covered(b) - covered(a))[0]
 }
 
+const answerWithinMs = 8000
+
+/** Pictures wait for their fonts, and a network that swallows requests would hold them for minutes. */
+async function fetchInTime(address: string): Promise<Response> {
+  const limit = new AbortController()
+  const timer = setTimeout(() => limit.abort(), answerWithinMs)
+  try {
+    return await fetch(address, { signal: limit.signal })
+  } finally {
+    // Large fonts take their time on a slow line.
+    clearTimeout(timer)
+  }
+}
+
 export async function fetchFontSources(familyQuery: string): Promise<FontSource[]> {
   const address = `${googleFontSettings.stylesheetAddress}?family=${familyQuery}&display=swap`
-  const answer = await fetch(address)
+  const answer = await fetchInTime(address)
   return answer.ok ? readFontSources(await answer.text()) : []
 }
 
@@ -45,7 +59,7 @@ export async function fetchGoogleWebFontBytes(family: string, weight: number | n
   try {
     const sources = await fetchFontSources(encodeURIComponent(family) + (weight === null ? '' : `:wght@${weight}`))
     const source = pickFontSource(sources.filter(({ url }) => url.includes('.woff2')))
-    const answer = source && (await fetch(source.url))
+    const answer = source && (await fetchInTime(source.url))
     return answer?.ok ? new Uint8Array(await answer.arrayBuffer()) : null
   } catch (error) {
     console.warn('[FontBinaryProvider] Google fetch failed:', family, error)

@@ -36,29 +36,38 @@ export function webFontRequest(family: string, wanted?: readonly number[]): Font
   return { key: `${family}:${weights.join(',')}:ital`, addresses, weights }
 }
 
-function addStylesheet(address: string, family: string): Promise<void> {
+const answerWithinMs = 8000
+
+function addStylesheet(address: string, family: string, limit: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     const link = document.createElement('link')
     link.rel = 'stylesheet'
     link.href = address
-    link.addEventListener('load', () => resolve())
-    link.addEventListener('error', () => {
+    const fail = () => {
       // A broken link would count as loaded the next time.
       link.remove()
       reject(new Error(`Failed to load font: ${family}`))
+    }
+    link.addEventListener('load', () => {
+      limit.removeEventListener('abort', fail)
+      resolve()
     })
+    link.addEventListener('error', fail)
+    limit.addEventListener('abort', fail)
     document.head.append(link)
   })
 }
 const hasStylesheet = (address: string): boolean =>
   Array.from(document.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]')).some((link) => link.href === address)
 
+/** Whoever chose the family waits for this, also behind a network that swallows requests. */
 async function addFirstThatLoads(addresses: readonly string[], family: string): Promise<void> {
+  const limit = AbortSignal.timeout(answerWithinMs)
   for (const [index, address] of addresses.entries()) {
     try {
-      return await addStylesheet(address, family)
+      return await addStylesheet(address, family, limit)
     } catch (error) {
-      if (index === addresses.length - 1) throw error
+      if (limit.aborted || index === addresses.length - 1) throw error
     }
   }
 }
