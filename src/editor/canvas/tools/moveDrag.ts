@@ -1,5 +1,5 @@
 import type { Point } from '../../../fills/fill.ts'
-import { layerBox, unionOfRects, type Rect } from '../../../geometry/transform.ts'
+import { unionOfRects, type Rect } from '../../../geometry/transform.ts'
 import { getActiveCanvasSize } from '../../../hooks/editorStore/canvasSize.ts'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
@@ -30,6 +30,12 @@ function snapTargets(state: EditorState): SnapTargets {
   return { guideXs: along('x'), guideYs: along('y'), gridSize: state.gridVisible ? state.gridSize : 0 }
 }
 
+/** As if it weren't turned. What lies in a frame counts its own place from there. */
+function boxOnSlide(layer: Layer, layers: readonly Layer[]): Rect {
+  const { left: x, top: y, width, height } = getLayerFrame(layer, layers)
+  return { x, y, width, height }
+}
+
 /** Worked out once: a move of the pointer must cost next to nothing, however full the slide is. */
 function readMoving(state: EditorState): Moving | null {
   const { layers, selectedLayerIds } = state
@@ -48,7 +54,7 @@ function readMoving(state: EditorState): Moving | null {
     layers: moved,
     placement,
     bounds: unionOfRects(moved.map((layer) => rotatedLayerBounds(getLayerFrame(layer, layers)))),
-    others: layers.filter(isOther).map((layer) => layerBox(layer)),
+    others: layers.filter(isOther).map((layer) => boxOnSlide(layer, layers)),
     targets: snapTargets(state),
   }
 }
