@@ -9,7 +9,7 @@ import { hasMoved, slidePoint, type CanvasInput, type Drag } from '../canvasInpu
 import { dragOverlay } from '../dragOverlay.ts'
 import * as gesture from '../gesture.ts'
 import { snapLinesSignature, snapMovingBounds, type SnapLine, type SnapTargets } from '../snapping.ts'
-import { rotatedLayerBounds, getLayerFrame, moveInHolder, placeLayers, type Placement } from '../stage.ts'
+import { boxOnSlide, rotatedLayerBounds, getLayerFrame, moveInHolder, placeLayers, type Placement } from '../stage.ts'
 
 const snapThreshold = 8
 
@@ -28,12 +28,6 @@ function snapTargets(state: EditorState): SnapTargets {
   const guides = state.guidesVisible ? (state.guidesByFormat[state.activeFormatId] ?? []) : []
   const along = (axis: 'x' | 'y') => guides.filter((guide) => guide.axis === axis).map(({ position }) => position)
   return { guideXs: along('x'), guideYs: along('y'), gridSize: state.gridVisible ? state.gridSize : 0 }
-}
-
-/** As if it weren't turned. What lies in a frame counts its own place from there. */
-function boxOnSlide(layer: Layer, layers: readonly Layer[]): Rect {
-  const { left: x, top: y, width, height } = getLayerFrame(layer, layers)
-  return { x, y, width, height }
 }
 
 /** Worked out once: a move of the pointer must cost next to nothing, however full the slide is. */
