@@ -30,6 +30,8 @@ const KindChoice = ({ kind, choose }: { kind: NewFileKind; choose: (kind: NewFil
     fullWidth
     value={kind}
     aria-label="Kind of file"
+    // The cursor stays in the name, which one types next.
+    onMouseDown={(event) => event.preventDefault()}
     onChange={(_event, next: NewFileKind | null) => next && choose(next)}
   >
     {kinds.map(({ kind: value, label, Icon }) => (

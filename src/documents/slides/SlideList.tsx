@@ -48,13 +48,21 @@ const SlideRow = memo(function SlideRow({ slide, number, isAtCaret, session, dem
         ref={place}
         sx={{
           aspectRatio: `${width} / ${height}`,
+          display: 'grid',
+          placeItems: 'center',
           overflow: 'hidden',
           borderRadius: 1,
+          color: '#8a8a8a',
+          fontSize: 11,
           bgcolor: '#000000',
           boxShadow: isAtCaret ? '0 0 0 2px var(--accent-main)' : '0 0 0 1px var(--border-default)',
         }}
       >
-        {url && <Box component="img" src={url} alt="" draggable={false} sx={{ display: 'block', width: '100%' }} />}
+        {url ? (
+          <Box component="img" src={url} alt="" draggable={false} sx={{ display: 'block', width: '100%' }} />
+        ) : (
+          !demanded && <em>Rendering…</em>
+        )}
       </Box>
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.5, mt: 0.25, color: 'text.secondary' }}>
         <Typography variant="caption" noWrap sx={{ flex: 1 }}>

@@ -2,6 +2,7 @@ import { getActiveCanvasSize } from '../../hooks/editorStore/canvasSize.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Guide } from '../../hooks/editorStore/guidesSlice.ts'
 import { snapGuidePosition } from './snapping.ts'
+import { boxOnSlide } from './stage.ts'
 
 const snapPx = 8
 type Axis = Guide['axis']
@@ -15,7 +16,9 @@ export function guidePosition(axis: Axis, at: At, stage: { left: number; top: nu
   const raw = axis === 'x' ? (at.clientX - stage.left) / zoom : (at.clientY - stage.top) / zoom
   const length = axis === 'x' ? canvas.width : canvas.height
   const position = isClamped ? Math.min(length, Math.max(0, raw)) : raw
-  return state.snapEnabled ? snapGuidePosition(axis, position, state.layers, canvas, snapPx / zoom).position : position
+  if (!state.snapEnabled) return position
+  const boxes = state.layers.map((layer) => boxOnSlide(layer, state.layers))
+  return snapGuidePosition(axis, position, boxes, canvas, snapPx / zoom).position
 }
 
 export const isOnCanvas = (axis: Axis, position: number): boolean => {

@@ -185,6 +185,12 @@ export function getLayerFrame(layer: Layer, layers: readonly Layer[]): LayerFram
   }
 }
 
+/** As if it weren't turned. What lies in a frame counts its own place from there. */
+export function boxOnSlide(layer: Layer, layers: readonly Layer[]): Rect {
+  const { left: x, top: y, width, height } = getLayerFrame(layer, layers)
+  return { x, y, width, height }
+}
+
 /** A point of the slide in the space in which the layer's own `x` and `y` count; null where that space is flat. */
 export function inHolder(layer: Layer, placement: Placement, point: Point): Point | null {
   const back = invertMatrix(placement.holderMatrix(layer))

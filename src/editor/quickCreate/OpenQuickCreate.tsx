@@ -6,6 +6,7 @@ import {
   pourSubmission,
   type QuickCreateBuildResult,
 } from '../../hooks/quickCreate/submissionSlides.ts'
+import { keepClocks } from '../../hooks/quickCreate/slideClocks.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { createFromQuickCreate, isLibraryFirstContent } from './createFromQuickCreate.ts'
@@ -59,6 +60,7 @@ function IntoNewFile({ type, options, values }: QuickCreateOpening) {
           onClose={() => setPending(null)}
           onCreate={async (name, location) => {
             await createFromQuickCreate(pending, name, location)
+            keepClocks(pending.options.clocks)
             closeQuickCreateWizard()
             toastService.success(
               pending.request || pending.role === 'game' ? `“${name}” is ready in the editor.` : 'Ready in the editor.',

@@ -28,6 +28,7 @@ import { QuickCreateFieldRow } from './QuickCreateFieldRow.tsx'
 import { QuickCreatePreview } from './QuickCreatePreview.tsx'
 import { QuickCreateTypePicker } from './QuickCreateTypePicker.tsx'
 import { SongSource } from './SongSource.tsx'
+import { keepClocks } from '../../hooks/quickCreate/slideClocks.ts'
 import { useQuickCreateForm, type InitialDetails, type QuickCreateForm } from './useQuickCreateForm.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
@@ -133,20 +134,6 @@ function listTypes({ hasPhones, isNewFile }: { hasPhones: boolean; isNewFile: bo
   return [...types, ...(hasPhones ? [phoneFormType] : []), ...(isNewFile ? [plainDesignType] : [])]
 }
 
-function keepClocks({ options: { clocks = {} } }: QuickCreateSubmission): void {
-  for (const clock of Object.values(clocks)) {
-    if (!clock) continue
-    const { id, name, kind, durationMs, targetMinutes } = clock
-    const settings = {
-      name: name.trim() || 'Countdown',
-      kind,
-      durationMs,
-      ...(targetMinutes !== undefined && { targetMinutes }),
-    }
-    useEditorStore.getState().ltUpdateTimer(useEditorStore.getState().ltAddTimer({ id }), settings)
-  }
-}
-
 /** A type and a few details, or a source, become slides. Mount it anew for each opening. */
 export function QuickCreateDialog(props: QuickCreateDialogProps) {
   const { title, submitLabel, onClose, onSkip } = props
@@ -165,7 +152,9 @@ export function QuickCreateDialog(props: QuickCreateDialogProps) {
   const onCreate = async () => {
     if (submission.request?.kind !== 'form') {
       await props.onCreate(submission)
-      return keepClocks(submission)
+      // A new file is not made yet: it may still be called off.
+      if (!isNewFile) keepClocks(submission.options.clocks)
+      return
     }
     await phoneForms!.ovOpenForm(submission.request.formId)
     toastService.success('The form is on the phones now.')

@@ -31,6 +31,13 @@ interface Snapshot {
 const isBase = ({ id }: Snapshot) => id === 'main'
 const labelOf = (snapshot: Snapshot) => (isBase(snapshot) ? 'Main' : snapshot.name || 'Unnamed')
 
+/** One that is taken would put the canvas in that snapshot's place. */
+function freeName(snapshots: readonly Snapshot[]): string {
+  let number = snapshots.length + 1
+  while (snapshots.some(({ name }) => name === `Version ${number}`)) number++
+  return `Version ${number}`
+}
+
 function SnapshotTile({ snapshot, slide, onClick }: { snapshot: Snapshot; slide: StoreSlide; onClick: () => void }) {
   const { languageCode, formatId, snapshotId } = useEditorStore(useShallow(activePlace))
   const reading = useMemo(() => ({ languageCode, snapshotId: snapshot.id }), [languageCode, snapshot.id])
@@ -85,7 +92,7 @@ export default function SnapshotList({ anchor, onClose }: { anchor: HTMLElement;
       <NameDialog
         title="New Snapshot"
         label="Snapshot name"
-        defaultValue={`Version ${snapshots.length + 1}`}
+        defaultValue={freeName(snapshots)}
         onClose={onClose}
         onSubmit={(name) => void getState().createSnapshotInVariant(name)}
       />

@@ -27,7 +27,9 @@ export interface ClipboardSlice {
   pasteTextStyle(layerIds?: string[]): void
 }
 
-const pick = (layers: readonly Layer[], ids: readonly string[]) => layers.filter((layer) => ids.includes(layer.id))
+/** Bottom first, as copies are stacked in their order: the list may have another. */
+const pick = (layers: readonly Layer[], ids: readonly string[]) =>
+  layers.filter((layer) => ids.includes(layer.id)).toSorted((a, b) => a.zIndex - b.zIndex)
 
 /** How far a pasted box moves: a little, but never off the canvas. */
 export function pasteOffset(box: Rect, canvas: Size): { dx: number; dy: number } {

@@ -236,6 +236,20 @@ it('steps through the stack and leaves locked layers alone', () => {
   expect(getState().selectedLayerIds).toEqual(['a', 'b'])
 })
 
+it('stacks copies like their originals, whatever the order of the list', () => {
+  open(box('top', { zIndex: 9 }), box('bottom', { zIndex: 1 }))
+  const newestFromBottom = () =>
+    getState()
+      .layers.toSorted((a, b) => a.zIndex - b.zIndex)
+      .slice(-2)
+      .map(({ name }) => name)
+  getState().copyLayers(['top', 'bottom'])
+  getState().pasteLayers()
+  expect(newestFromBottom()).toEqual(['bottom', 'top'])
+  getState().duplicateLayers(['top', 'bottom'])
+  expect(newestFromBottom()).toEqual(['bottom copy', 'top copy'])
+})
+
 it('gives copies fills of their own', () => {
   const fill = createFill('video', { video: { src: 'a.mp4' } as never })
   open(box('a', { shape: { type: 'rect', fills: [fill] } }))

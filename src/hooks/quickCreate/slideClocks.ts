@@ -4,6 +4,7 @@ import { clockPlacesOf, type ClockChoice, type Clocks } from '../../content/quic
 import type { Layer } from '../../layers/layer.ts'
 import { generateUuid } from '../../model/ids.ts'
 import { DEFAULT_TIMER_MS, timerDisplay } from '../../services/timers/localTimer.ts'
+import { useEditorStore } from '../useEditorStore.ts'
 
 export const newClock = (name: string): ClockChoice => ({
   id: generateUuid(),
@@ -26,3 +27,18 @@ export const withClocks = (layers: readonly Layer[], clocks: Clocks): Layer[] =>
     const fallback = timerDisplay({ ...clock, startedAt: null, accumulatedMs: 0 }, Date.now())
     return withWords(layer, { content: fallback, dataBinding: bindTo(timerTemplate(clock.id), { fallback }) })
   })
+
+/** Among the program's timers, where they can be started. */
+export function keepClocks(clocks: Clocks = {}): void {
+  for (const clock of Object.values(clocks)) {
+    if (!clock) continue
+    const { id, name, kind, durationMs, targetMinutes } = clock
+    const settings = {
+      name: name.trim() || 'Countdown',
+      kind,
+      durationMs,
+      ...(targetMinutes !== undefined && { targetMinutes }),
+    }
+    useEditorStore.getState().ltUpdateTimer(useEditorStore.getState().ltAddTimer({ id }), settings)
+  }
+}

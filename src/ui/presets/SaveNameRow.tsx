@@ -20,6 +20,7 @@ export function SaveNameRow({ placeholder = 'Preset name…', onSave, onClose }:
   }
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
+    if (event.nativeEvent.isComposing) return
     if (event.key === 'Enter') save()
     if (event.key === 'Escape') onClose()
   }

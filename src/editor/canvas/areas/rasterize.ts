@@ -1,5 +1,6 @@
 import type { Point } from '../../../fills/fill.ts'
 import { canvasToLayerContentPoint, getLayerContentFrame } from '../../../geometry/contentFrame.ts'
+import { applyMatrix, type Matrix } from '../../../geometry/transform.ts'
 import { framePointToImagePixel, getLayerImageFill, type ImagePlacement } from '../../../layers/imagePlacement.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
@@ -33,13 +34,16 @@ export async function pictureOf({ layer, layers, design }: Ground): Promise<Pict
   const placed = placeLayers(layers)
   const laid = placed.laidOut(layer)
   const frame = getLayerContentFrame(laid, design)
-  return {
-    ...size,
-    canvasPointToImagePixel: (point) => {
-      const at = inHolder(laid, placed, point)
-      return at && framePointToImagePixel(canvasToLayerContentPoint(frame, null, at.x, at.y), size, placement)
-    },
+  const toPixel = (point: Point) => {
+    const at = inHolder(laid, placed, point)
+    return at && framePointToImagePixel(canvasToLayerContentPoint(frame, null, at.x, at.y), size, placement)
   }
+  const [origin, right, below] = [toPixel({ x: 0, y: 0 }), toPixel({ x: 1, y: 0 }), toPixel({ x: 0, y: 1 })]
+  if (frame.distort || !origin || !right || !below) return { ...size, canvasPointToImagePixel: toPixel }
+  // Worked out once: a selection asks for each of the slide's millions of pixels.
+  const { x, y } = origin
+  const matrix: Matrix = [right.x - x, right.y - y, below.x - x, below.y - y, x, y]
+  return { ...size, canvasPointToImagePixel: (point) => applyMatrix(matrix, point) }
 }
 
 export interface Ground {

@@ -1,5 +1,5 @@
 import type { Point } from '../../../fills/fill.ts'
-import { layerBox, unionOfRects, type Rect } from '../../../geometry/transform.ts'
+import { unionOfRects, type Rect } from '../../../geometry/transform.ts'
 import { getActiveCanvasSize } from '../../../hooks/editorStore/canvasSize.ts'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
@@ -9,7 +9,7 @@ import { hasMoved, slidePoint, type CanvasInput, type Drag } from '../canvasInpu
 import { dragOverlay } from '../dragOverlay.ts'
 import * as gesture from '../gesture.ts'
 import { snapLinesSignature, snapMovingBounds, type SnapLine, type SnapTargets } from '../snapping.ts'
-import { rotatedLayerBounds, getLayerFrame, moveInHolder, placeLayers, type Placement } from '../stage.ts'
+import { boxOnSlide, rotatedLayerBounds, getLayerFrame, moveInHolder, placeLayers, type Placement } from '../stage.ts'
 
 const snapThreshold = 8
 
@@ -48,7 +48,7 @@ function readMoving(state: EditorState): Moving | null {
     layers: moved,
     placement,
     bounds: unionOfRects(moved.map((layer) => rotatedLayerBounds(getLayerFrame(layer, layers)))),
-    others: layers.filter(isOther).map((layer) => layerBox(layer)),
+    others: layers.filter(isOther).map((layer) => boxOnSlide(layer, layers)),
     targets: snapTargets(state),
   }
 }

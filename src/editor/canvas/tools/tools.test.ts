@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { penDraftOverlay } from '../../../geometry/penDraft.ts'
 import { box, openSlides, slideOf } from '../../../hooks/editorStore/storeFixture.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import type { Layer } from '../../../layers/layer.ts'
 import type { CanvasInput, Drag } from '../canvasInput.ts'
 import { cancel, handleGestureKey } from '../gesture.ts'
 import { maskStrokeOverlay } from '../maskStrokeOverlay.ts'
@@ -123,6 +124,19 @@ it('a drag with Alt leaves the original and moves a copy; Escape takes both back
   ])
   getState().undo()
   expect(getState().layers.map(({ id }) => id)).toEqual(['a'])
+})
+
+it('a moving layer is drawn to what lies in a frame where that is seen', () => {
+  const frame = { layout: 'free', clipChildren: true } as Layer['frame'] & object
+  const held = box('held', { x: 37, y: 20, width: 50, height: 50, parentId: 'f' })
+  const around = box('f', { type: 'frame', x: 1000, y: 600, width: 400, height: 200, frame })
+  openSlides([slideOf('s', { 'en.hd': [box('a', { x: 100, y: 100, width: 200, height: 100 }), around, held] })])
+  setState({ snapEnabled: true })
+  draw('select', [
+    [150, 150],
+    [1083, 350],
+  ])
+  expect(getState().layers[0]).toMatchObject({ x: 1037, y: 300 })
 })
 
 it('paints into the mask of the layer under the brush, and leaves no mask when taken back', () => {
