@@ -102,7 +102,7 @@ it('covers a display again that was unplugged, also when it returns with another
   const opts = { displayId: 'before', fullscreen: true }
   hold(output('hall', { kind: 'native-display', label: 'Hall', status: 'armed', opts }))
   putOnAir('one')
-  events.get('display')!({ destinationId: 'hall', covering: false, disconnected: true })
+  events.get('display')!({ destinationId: 'hall', displayName: 'Hall', covering: false, disconnected: true })
   outputs.listDisplays.mockResolvedValue([{ id: 'desk', label: 'Desk' }])
   await vi.advanceTimersByTimeAsync(10_000)
   expect(outputs.open).not.toHaveBeenCalled()
