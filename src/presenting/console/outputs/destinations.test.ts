@@ -24,6 +24,8 @@ const outputs = {
   close: vi.fn<(id: string) => Promise<object>>(),
   postSlide: vi.fn<(id: string, payload: object) => Promise<object>>(),
   listDisplays: vi.fn<() => Promise<object[]>>(),
+  listRunning: async () => ['streams on'],
+  startRtmp: async () => ({ ok: true, alreadyOpen: true }),
   requestCurrentPayload: async () => ({ slideId: 'two' }),
   onOutputStats: on('stats'),
   onEncoderStopped: on('encoder'),
@@ -78,9 +80,10 @@ it('stays off when it was turned off while it still opened', async () => {
   expect(findDestination('a')).toMatchObject({ status: 'not-armed', armedIntent: false })
 })
 
-it('turns on again what was on, but nothing public and nothing that was closed by hand', async () => {
+it('turns on again what was on, but nothing public unless it still runs, and nothing that was closed by hand', async () => {
   const wasOn = (id: string, kind: DestinationKind = 'popout') => output(id, { kind, armedIntent: true })
-  const destinations = [wasOn('window'), wasOn('stream', 'rtmp'), output('off'), wasOn('broken')]
+  const streams = [wasOn('stream', 'rtmp'), wasOn('streams on', 'rtmp')]
+  const destinations = [wasOn('window'), ...streams, output('off'), wasOn('broken')]
   const stored = new TextEncoder().encode(JSON.stringify({ ...createDefaultWorkspace(), destinations }))
   globalThis.desktopAPI!.fs.readFile = async () => stored
   outputs.open.mockImplementation(async (id) => {
@@ -89,7 +92,7 @@ it('turns on again what was on, but nothing public and nothing that was closed b
   })
   await startOutputs()
   const statuses = () => getState().ovcWorkspace!.destinations.map(({ status }) => status)
-  expect(statuses()).toEqual(['armed', 'not-armed', 'not-armed', 'error'])
+  expect(statuses()).toEqual(['armed', 'not-armed', 'armed', 'not-armed', 'error'])
   expect(findDestination('broken')!.errorMessage).toBe('Was armed — not available: no room')
   events.get('closed')!({ destinationId: 'window' })
   expect(findDestination('window')).toMatchObject({ status: 'not-armed', armedIntent: false })
