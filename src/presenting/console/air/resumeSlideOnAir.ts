@@ -13,7 +13,7 @@ export async function resumeSlideOnAir(): Promise<void> {
   await startOutputs()
   for (const { id, status } of listDestinations()) {
     if (status !== 'armed' || !isUntouched()) continue
-    const shown = await globalThis.desktopAPI?.orvanePopout.requestCurrentPayload(`screen:${id}`)
+    const shown = await globalThis.desktopAPI?.orvanePopout.requestCurrentPayload(id)
     if (shown?.slideId && isUntouched()) await ovcActivateSlide(shown.slideId, null, { origin: 'resume' })
   }
 }
