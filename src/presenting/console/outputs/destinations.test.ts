@@ -102,8 +102,8 @@ it('covers a display again that was unplugged, also when it returns with another
   await startOutputs()
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  const opts = { displayId: 'before', fullscreen: true }
-  hold(output('hall', { kind: 'native-display', label: 'Hall', status: 'armed', opts }))
+  const opts = { displayId: 'before', displayLabel: 'Hall', fullscreen: true }
+  hold(output('hall', { kind: 'native-display', label: 'Projector', status: 'armed', opts }))
   putOnAir('one')
   events.get('display')!({ destinationId: 'hall', displayName: 'Hall', covering: false, disconnected: true })
   outputs.listDisplays.mockResolvedValue([{ id: 'desk', label: 'Desk' }])
