@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { DestinationKind, OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { ovcClearSlide } from '../air/clears.ts'
 import { ovcNextSlide } from '../air/stepping.ts'
 import { ovcLoadActivePresentation } from '../deck/deck.ts'
 import {
@@ -126,6 +127,12 @@ it('goes on behind the slide that the outputs still show, after the editor was l
   expect(getState().ovcLiveSlide?.slideId).toBe('two')
   await ovcNextSlide()
   expect(getState().ovcLiveSlide?.slideId).toBe('three')
+
+  // A held output shows its slide still: that must not come back to the others.
+  await ovcClearSlide()
+  for (const deck of [null, { ...file, slides }]) await ovcLoadActivePresentation(deck, {}, { isPrepared: true })
+  await resumeSlideOnAir()
+  expect(getState().ovcLiveSlide).toBe(null)
 })
 
 it('leaves a held output alone, and brings it up to date when it is released', async () => {
