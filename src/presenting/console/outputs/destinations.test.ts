@@ -14,6 +14,7 @@ import {
 import { startOutputs } from './outputReports.ts'
 import { ovcRerenderLiveSlide } from '../air/repost.ts'
 import { buildClearedDeck } from '../air/renderStates.ts'
+import { screenHealthRecompute } from '../health/healthRecords.ts'
 import { resumeSlideOnAir } from '../air/resumeSlideOnAir.ts'
 import { createDefaultWorkspace } from './workspace.ts'
 
@@ -97,6 +98,17 @@ it('turns on again what was on, but nothing public unless it still runs, and not
   expect(findDestination('broken')!.errorMessage).toBe('Was armed — not available: no room')
   events.get('closed')!({ destinationId: 'window' })
   expect(findDestination('window')).toMatchObject({ status: 'not-armed', armedIntent: false })
+})
+
+it('does not take the reports of a card that refuses every picture for pictures', async () => {
+  await startOutputs()
+  hold(output('card', { kind: 'decklink', status: 'armed' }))
+  const isStalled = (fps: number) => {
+    events.get('stats')!({ destinationId: 'card', fps })
+    screenHealthRecompute()
+    return getState().screenHealthRows.find(({ id }) => id === 'card')!.stalled
+  }
+  expect([isStalled(0), isStalled(50)]).toEqual([true, false])
 })
 
 it('covers a display again that was unplugged, also when it returns with another id', async () => {
