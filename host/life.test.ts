@@ -70,7 +70,7 @@ it('asks once before it ends more than the editor, and goes on when the person d
   shell.answers.ask.push(0)
   expect(await Promise.all([main.close(), main.close()])).toEqual([false, false])
   expect([shell.asked.length, host.isQuitting(), main.scripts]).toEqual([1, false, []])
-  expect(shell.asked[0]!.message).toBe('A slide is on air.\nA recording is running.')
+  expect(shell.asked).toMatchObject([{ message: 'A slide is on air.\nA recording is running.' }])
 
   isOnAir = false
   expect(await main.close()).toBe(true)
