@@ -65,10 +65,12 @@ it('saves before the closed window takes the program with it, in a fixed order a
 it('asks once before it ends more than the editor, and goes on when the person declines', async () => {
   const { shell, host, ended, main } = await startHost()
   let isOnAir = true
-  host.warnBeforeClosing(() => (isOnAir ? 'A slide is on air.' : null))
+  for (const text of ['A slide is on air.', 'A recording is running.'])
+    host.warnBeforeClosing(() => (isOnAir ? text : null))
   shell.answers.ask.push(0)
   expect(await Promise.all([main.close(), main.close()])).toEqual([false, false])
   expect([shell.asked.length, host.isQuitting(), main.scripts]).toEqual([1, false, []])
+  expect(shell.asked).toMatchObject([{ message: 'A slide is on air.\nA recording is running.' }])
 
   isOnAir = false
   expect(await main.close()).toBe(true)

@@ -39,6 +39,7 @@ it.each([
     const [first, again] = await Promise.all([start(), start()])
     expect([first.filePath, again.alreadyOpen]).toEqual([join(folder, 'Take 2.mp4'), true])
     await new Promise((resolve) => setTimeout(resolve, 500))
+    expect((await start()).startedAtMs).toBe(first.startedAtMs)
     expect(await editor.close()).toBe(false)
     expect(shell.asked).toMatchObject([{ message: 'A recording is running.' }])
     await host.quit()

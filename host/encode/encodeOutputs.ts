@@ -30,13 +30,15 @@ function describeRunning(targets: EncodeTarget[]): string | null {
 export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
   const { shell, router, files } = host
   const streamKeys = createStreamKeyStore(files)
-  const encodeOutputs = new Map<string, EncodeTarget>()
+  const encodeOutputs = new Map<string, { target: EncodeTarget; startedAtMs: number }>()
   /** Also of those whose window went first: the program must not end before their files are whole. */
   const finishing = new Set<Promise<unknown>>()
 
   async function reportDeath(destinationId: string, target: EncodeTarget, reason: string): Promise<void> {
     let isMeant = false
-    await sinks.stop(destinationId, () => (isMeant = encodeOutputs.get(destinationId) === target)).catch(() => {})
+    await sinks
+      .stop(destinationId, () => (isMeant = encodeOutputs.get(destinationId)?.target === target))
+      .catch(() => {})
     console.error(`[encode] ${destinationId} stopped: ${reason}`)
     if (isMeant) broadcastToAllWindows(shell, api.onEncoderStopped, { destinationId, reason })
   }
@@ -54,7 +56,7 @@ export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
         await tidy()
         throw error
       })
-      encodeOutputs.set(id, target)
+      encodeOutputs.set(id, { target, startedAtMs: Date.now() })
       function close(): Promise<void> {
         encodeOutputs.delete(id)
         const closing = sender.close().finally(tidy)
@@ -64,7 +66,8 @@ export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
       }
       return { ...sender, close }
     })
-    return { ...answer, startedAtMs: Date.now() }
+    // One that runs on while the editor's page is loaded anew keeps its time.
+    return { ...answer, startedAtMs: encodeOutputs.get(id)?.startedAtMs ?? Date.now() }
   }
   async function finalizeEncoders(): Promise<void> {
     await Promise.allSettled(Array.from(encodeOutputs.keys(), (id) => sinks.stop(id)))
@@ -79,7 +82,7 @@ export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
       path: await reserveTakeFile(opts.filePath, files.allowedPaths),
     })
     const answer = await startEncodeDestination(id, opts, findTarget)
-    const target = encodeOutputs.get(id)
+    const target = encodeOutputs.get(id)?.target
     return { ...answer, filePath: target?.kind === 'file' ? target.path : opts.filePath }
   })
   router.handle(api.startRtmp, (_from, id, opts) =>
@@ -100,5 +103,5 @@ export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
   router.handle(desktopApi.streamKeys.has, (_from, ref) => streamKeys.has(ref))
   router.handle(desktopApi.streamKeys.clear, (_from, ref) => streamKeys.clear(ref))
   host.atShutdown('encoder', finalizeEncoders)
-  host.warnBeforeClosing(() => describeRunning(Array.from(encodeOutputs.values())))
+  host.warnBeforeClosing(() => describeRunning(Array.from(encodeOutputs.values(), ({ target }) => target)))
 }

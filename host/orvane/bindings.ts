@@ -57,7 +57,9 @@ export function createBindings(
     /** How many outputs show something to the room. */
     countOnAir: (): number =>
       Array.from(outputBindings.values()).filter(({ key }) => isPicture(lastPayloadByKey.get(key) ?? {})).length,
-    currentPayload: (key: string): OutputSlidePayload | null => lastPayloadByKey.get(key) ?? null,
+    /** By the key of a window, or by the output's own id: the console knows no keys. */
+    currentPayload: (key: string): OutputSlidePayload | null =>
+      lastPayloadByKey.get(outputBindings.get(key)?.key ?? key) ?? null,
 
     bindDestination(destinationId: string, handle: RenderWindowHandle, closeSink?: () => Promise<void>): void {
       const binding: OutputBinding = { key: handle.key, handle, ...(closeSink && { closeSink }) }

@@ -102,11 +102,12 @@ it('follows its display, and becomes a window on the first one when that is unpl
 })
 
 it('keeps the last picture for a page that comes back, and leaves one down that goes on crashing', async () => {
-  const { open, post, currentPayload, outputs, pushed } = await startOutputs()
+  const { ask, open, post, currentPayload, outputs, pushed } = await startOutputs()
   await open('a')
+  expect(await ask(api.listRunning, {})).toEqual(['a'])
   await post('a', slide)
   await post('a', { transport: { play: true } })
-  expect(await currentPayload('screen:a')).toEqual(slide)
+  expect([await currentPayload('screen:a'), await currentPayload('a')]).toEqual([slide, slide])
   for (let crash = 0; crash < 4; crash++) {
     outputs()[0]!.raise('crashed', { reason: 'crashed' })
     await vi.waitFor(() => expect(pushed(api.onOutputRecovery)).toHaveLength(Math.min(crash * 2 + 2, 7)), 10_000)

@@ -25,7 +25,7 @@ export function createClosingQuestion({ dialogs }: Pick<Shell, 'dialogs'>) {
   return {
     add: (warning: ClosingWarning): void => void warnings.push(warning),
     async mayClose(): Promise<boolean> {
-      const message = warnings.map((warning) => warning()).find(Boolean)
+      const message = warnings.flatMap((warning) => warning() ?? []).join('\n')
       const detail = 'Closing the editor ends the whole program, with everything that it shows.'
       return !message || ask(message, detail, ['Keep running', 'Close all'])
     },

@@ -24,6 +24,10 @@ async function flushProject(): Promise<void> {
   await projectFolder().flushSync()
 }
 
+/** Only the person can say where a take belongs. */
+const describeTake = (): string | null =>
+  useEditorStore.getState().tlRecording?.target ? 'The timing that you recorded has not been saved yet.' : null
+
 /** What this leaves behind, the host asks about before it closes the window. */
 async function flushBeforeQuit(): Promise<string | null> {
   // Some fields write what is typed in them only when they are left.
@@ -34,7 +38,7 @@ async function flushBeforeQuit(): Promise<string | null> {
   await lockedWorkDone()
   // That work may have changed what is open, as a theme does that was just being applied.
   if (useEditorStore.getState().isDirty) await flushProject().catch(() => {})
-  return describeUnsaved() ?? lostChange
+  return describeUnsaved() ?? lostChange ?? describeTake()
 }
 
 export function useFlushBeforeQuit(): void {

@@ -126,6 +126,8 @@ export const beginPress = (): (() => boolean) => {
   const own = ++newestPress
   return () => own === newestPress
 }
+/** A slide was pressed or cleared since this page was loaded. */
+export const hasPressed = (): boolean => newestPress > 0
 let lastPressedAt = 0
 
 const clampStep = (step: number, count: number) => Math.min(count, Math.max(0, Math.floor(step) || 0))

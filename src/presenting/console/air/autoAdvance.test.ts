@@ -18,7 +18,7 @@ const live = () => useEditorStore.getState().ovcLiveSlide?.slideId
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
 
-it('runs a loop by itself: over overlays, at each slide its own time, and until it is cleared', async () => {
+it('runs a loop by itself: over overlays and lost clips, at each slide its own time, and until it is cleared', async () => {
   startConsole()
   let end = (_fillId: string) => {}
   vi.spyOn(videoManager, 'onEnded').mockImplementation((listener) => {
@@ -34,6 +34,7 @@ it('runs a loop by itself: over overlays, at each slide its own time, and until 
   })
   const presentationSettings = { mode: 'loop' as const, autoAdvance: { enabled: true, intervalMs: 2000 } }
   await ovcLoadActivePresentation({ ...deck, presentationSettings })
+  const peekVideo = vi.spyOn(videoManager, 'peekVideo').mockReturnValue({} as HTMLVideoElement)
   await ovcActivateSlide('one')
   expect(useEditorStore.getState().ovcAutoAdvanceNextAt).toBe(Date.now() + 2000)
   await vi.advanceTimersByTimeAsync(2100)
@@ -45,6 +46,10 @@ it('runs a loop by itself: over overlays, at each slide its own time, and until 
   expect(live()).toBe('film')
   end('film-fill')
   await vi.advanceTimersByTimeAsync(0)
+  expect(live()).toBe('one')
+  await ovcActivateSlide('film')
+  peekVideo.mockReturnValue(null)
+  await vi.advanceTimersByTimeAsync(30_000)
   expect(live()).toBe('one')
   await ovcClearSlide()
   await vi.advanceTimersByTimeAsync(60_000)

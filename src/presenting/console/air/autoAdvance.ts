@@ -20,6 +20,18 @@ function leadVideoOf(live: LiveSlide) {
   return slide ? findLeadVideoFill(pickVariantEntry(slide, live.formatId)?.[1].layers ?? []) : null
 }
 
+/** By then a clip is there, however slow its drive, or its file is gone. */
+const MISSING_CLIP_MS = 30_000
+/** What can't be played never ends either: an unattended loop would stand there for ever. */
+function goOnWithoutClip(): void {
+  const pressedAt = getState().ovcLiveSlide?.pressedAt
+  setTimeout(() => {
+    const { ovcLiveSlide: live } = getState()
+    if (live?.pressedAt !== pressedAt || readAutoAdvancePlan()?.currentMode !== 'afterVideo') return
+    if (!videoManager.peekVideo(leadVideoOf(live!)!.fillId)) timer.notifyVideoEnded()
+  }, MISSING_CLIP_MS)
+}
+
 /** The press of the slide that the operator asked to stay. */
 let stayingSince: number | undefined
 
@@ -71,6 +83,7 @@ const timer = new AutoAdvanceTimer({
     if (currentMode !== 'afterVideo') return
     // Its end is heard from the clip that plays in this window. All that draws slides comes with it: only when needed.
     import('../program/liveOutput.ts').then((liveOutput) => liveOutput.ensureLiveOutputRenderer()).catch(() => {})
+    goOnWithoutClip()
   },
 })
 

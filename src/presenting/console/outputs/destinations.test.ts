@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { DestinationKind, OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { ovcClearSlide } from '../air/clears.ts'
 import { ovcNextSlide } from '../air/stepping.ts'
 import { ovcLoadActivePresentation } from '../deck/deck.ts'
 import {
@@ -13,6 +14,7 @@ import {
 import { startOutputs } from './outputReports.ts'
 import { ovcRerenderLiveSlide } from '../air/repost.ts'
 import { buildClearedDeck } from '../air/renderStates.ts'
+import { screenHealthRecompute } from '../health/healthRecords.ts'
 import { resumeSlideOnAir } from '../air/resumeSlideOnAir.ts'
 import { createDefaultWorkspace } from './workspace.ts'
 
@@ -24,6 +26,8 @@ const outputs = {
   close: vi.fn<(id: string) => Promise<object>>(),
   postSlide: vi.fn<(id: string, payload: object) => Promise<object>>(),
   listDisplays: vi.fn<() => Promise<object[]>>(),
+  listRunning: async () => ['streams on'],
+  startRtmp: async () => ({ ok: true, alreadyOpen: true }),
   requestCurrentPayload: async () => ({ slideId: 'two' }),
   onOutputStats: on('stats'),
   onEncoderStopped: on('encoder'),
@@ -78,9 +82,10 @@ it('stays off when it was turned off while it still opened', async () => {
   expect(findDestination('a')).toMatchObject({ status: 'not-armed', armedIntent: false })
 })
 
-it('turns on again what was on, but nothing public and nothing that was closed by hand', async () => {
+it('turns on again what was on, but nothing public unless it still runs, and nothing that was closed by hand', async () => {
   const wasOn = (id: string, kind: DestinationKind = 'popout') => output(id, { kind, armedIntent: true })
-  const destinations = [wasOn('window'), wasOn('stream', 'rtmp'), output('off'), wasOn('broken')]
+  const streams = [wasOn('stream', 'rtmp'), wasOn('streams on', 'rtmp')]
+  const destinations = [wasOn('window'), ...streams, output('off'), wasOn('broken')]
   const stored = new TextEncoder().encode(JSON.stringify({ ...createDefaultWorkspace(), destinations }))
   globalThis.desktopAPI!.fs.readFile = async () => stored
   outputs.open.mockImplementation(async (id) => {
@@ -89,25 +94,31 @@ it('turns on again what was on, but nothing public and nothing that was closed b
   })
   await startOutputs()
   const statuses = () => getState().ovcWorkspace!.destinations.map(({ status }) => status)
-  expect(statuses()).toEqual(['armed', 'not-armed', 'not-armed', 'error'])
+  expect(statuses()).toEqual(['armed', 'not-armed', 'armed', 'not-armed', 'error'])
   expect(findDestination('broken')!.errorMessage).toBe('Was armed — not available: no room')
   events.get('closed')!({ destinationId: 'window' })
   expect(findDestination('window')).toMatchObject({ status: 'not-armed', armedIntent: false })
+})
+
+it('does not take the reports of a card that refuses every picture for pictures', async () => {
+  await startOutputs()
+  hold(output('card', { kind: 'decklink', status: 'armed' }))
+  const isStalled = (fps: number) => {
+    events.get('stats')!({ destinationId: 'card', fps })
+    screenHealthRecompute()
+    return getState().screenHealthRows.find(({ id }) => id === 'card')!.stalled
+  }
+  expect([isStalled(0), isStalled(50)]).toEqual([true, false])
 })
 
 it('covers a display again that was unplugged, also when it returns with another id', async () => {
   await startOutputs()
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  const opts = { displayId: 'before', fullscreen: true }
-  hold(output('hall', { kind: 'native-display', label: 'Hall', status: 'armed', opts }))
+  const opts = { displayId: 'before', displayLabel: 'Hall', fullscreen: true }
+  hold(output('hall', { kind: 'native-display', label: 'Projector', status: 'armed', opts }))
   putOnAir('one')
-  events.get('display')!({
-    destinationId: 'hall',
-    displayName: 'the second display',
-    covering: false,
-    disconnected: true,
-  })
+  events.get('display')!({ destinationId: 'hall', displayName: 'Hall', covering: false, disconnected: true })
   outputs.listDisplays.mockResolvedValue([{ id: 'desk', label: 'Desk' }])
   await vi.advanceTimersByTimeAsync(10_000)
   expect(outputs.open).not.toHaveBeenCalled()
@@ -128,6 +139,12 @@ it('goes on behind the slide that the outputs still show, after the editor was l
   expect(getState().ovcLiveSlide?.slideId).toBe('two')
   await ovcNextSlide()
   expect(getState().ovcLiveSlide?.slideId).toBe('three')
+
+  // A held output shows its slide still: that must not come back to the others.
+  await ovcClearSlide()
+  for (const deck of [null, { ...file, slides }]) await ovcLoadActivePresentation(deck, {}, { isPrepared: true })
+  await resumeSlideOnAir()
+  expect(getState().ovcLiveSlide).toBe(null)
 })
 
 it('leaves a held output alone, and brings it up to date when it is released', async () => {

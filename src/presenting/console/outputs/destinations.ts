@@ -221,16 +221,25 @@ const turnedOnAtStart = new Set<DestinationKind>([
   'record',
 ])
 
+/** Streams that went on while the editor's page was loaded anew: strangers see them, and nobody could end them. */
+async function listStreaming(): Promise<OutputDestination[]> {
+  if (!getState().ovcRestoredPublicDisarmed.length) return []
+  const running = (await globalThis.desktopAPI?.orvanePopout.listRunning().catch(() => null)) ?? []
+  return listDestinations().filter(({ id, kind }) => kind === 'rtmp' && running.includes(id))
+}
+
 /** A session that a crash cut off is taken up again, and the phones with it. */
-async function listLeftOff(): Promise<string[]> {
+async function listLeftOff(streaming: OutputDestination[]): Promise<string[]> {
   const goesOn = (await readLiveSessionPointer())?.state === 'broadcasting'
-  const takenUp = listDestinations().filter(({ kind }) => goesOn && kind === 'broadcast')
-  return getState().ovcRestoredPublicDisarmed.filter((name) => !takenUp.some(({ label }) => label === name))
+  const phones = listDestinations().filter(({ kind }) => goesOn && kind === 'broadcast')
+  const takenUp = [...streaming, ...phones].map(({ label }) => label)
+  return getState().ovcRestoredPublicDisarmed.filter((label) => !takenUp.includes(label))
 }
 
 /** At start: what was on last time comes back, but for what strangers would see. */
 export async function ovcReapplyArmedIntent(): Promise<void> {
-  const leftOff = await listLeftOff()
+  const streaming = await listStreaming()
+  const leftOff = await listLeftOff(streaming)
   setState({ ovcRestoredPublicDisarmed: [] })
   if (leftOff.length) {
     const isOne = leftOff.length === 1
@@ -242,8 +251,8 @@ export async function ovcReapplyArmedIntent(): Promise<void> {
       armedIntent && turnedOnAtStart.has(kind) && status !== 'armed' && status !== 'arming',
   )
   await Promise.all(
-    wanted.map(async ({ id }) => {
-      await ovcArmDestination(id)
+    [...streaming, ...wanted].map(async ({ id }) => {
+      await ovcArmDestination(id, { confirmedPublic: true })
       const now = findDestination(id)
       if (now?.status === 'error')
         ovcSetDestinationError(id, `Was armed — not available: ${now.errorMessage ?? 'unknown error'}`)

@@ -12,7 +12,7 @@ import {
 const lookAgainMs = 2000
 const watched = new Set<string>()
 
-/** Plugged in anew, a display can get another id. */
+/** Plugged in anew, a display can get another id, and the operator may have given the output a name of its own. */
 function findAgain(
   { id, label, opts }: OutputDestination,
   displays: OutputDisplayInfo[],
@@ -22,7 +22,7 @@ function findAgain(
   const isTaken = (display: OutputDisplayInfo) => others.some((one) => String(one.opts['displayId']) === idOf(display))
   return (
     displays.find((display) => idOf(display) === String(opts['displayId'])) ??
-    displays.find((display) => display.label === label && !isTaken(display))
+    displays.find((display) => [label, opts['displayLabel']].includes(display.label) && !isTaken(display))
   )
 }
 

@@ -55,7 +55,10 @@ function followOutputs(): void {
     ovcSetDestinationError(id, reason)
     toastService.error(`"${labelOf(id)}" has stopped: ${reason}`)
   })
-  outputs?.onOutputStats(({ destinationId }) => screenHealthNoteActivity(destinationId))
+  outputs?.onOutputStats(({ destinationId, fps }) => {
+    // A card reports also while it takes no picture, as when it was unplugged.
+    if (fps > 0) screenHealthNoteActivity(destinationId)
+  })
   outputs?.onOutputTrace(recordStageTiming)
   outputs?.onOutputDisplayState(({ destinationId: id, displayName, covering, disconnected, refusedEditorDisplay }) => {
     mark(id, { displayCoverage: { displayName, covering } })

@@ -49,6 +49,8 @@ function TriviaRows({ trivia }: { trivia: TriviaSettings }) {
 /** What a presentation is on the audience's phones. */
 export function AudienceSettings({ settings }: { settings: NormalizedSettings }) {
   const browse = resolveAttendeeBrowseMode(settings)
+  // One that advanced by itself before does so again.
+  const usualMode = settings.autoAdvance.enabled ? 'loop' : 'normal'
   const browseEntries = () =>
     Object.entries(browseLabels).map(([attendeeBrowse, label]) => ({
       label,
@@ -61,7 +63,7 @@ export function AudienceSettings({ settings }: { settings: NormalizedSettings })
       <Toggle
         label="Trivia game"
         isOn={settings.mode === 'trivia'}
-        set={(isOn) => onPatch({ mode: isOn ? 'trivia' : 'normal' })}
+        set={(isOn) => onPatch({ mode: isOn ? 'trivia' : usualMode })}
       />
       {settings.trivia ? (
         <TriviaRows trivia={settings.trivia} />
