@@ -10,11 +10,10 @@ import { confirmService } from '../../services/app/confirmService.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { googleDrive, removeDocLink, type DocLink } from '../../services/document/drive/docLinks.ts'
 import { checkDriveDocUpToDate } from '../../services/document/drive/driveFiles.ts'
-import { connectGoogleDrive, googleDriveProvider } from '../../services/google/index.ts'
 import { DocumentList, DocumentRow } from '../workspace/DocumentRows.tsx'
 import { DocLinkStatusChip } from './DocLinkStatusChip.tsx'
 import { useDocLinks } from './useDocLinks.ts'
-import { openDocLink } from './linkedDocuments.ts'
+import { openDocLink, reachAccountOf } from './linkedDocuments.ts'
 
 type Findings = Record<string, 'changed' | 'offline' | 'same'>
 async function findingOf({ externalId, revision }: DocLink): Promise<Findings[string]> {
@@ -41,9 +40,8 @@ function useFindings(links: readonly DocLink[]): Findings {
 }
 
 async function open(link: DocLink): Promise<void> {
-  const needsAccount = link.status === 'disconnected' && !googleDriveProvider.isConnected()
   try {
-    if (!needsAccount || (await connectGoogleDrive())) await openDocLink(link)
+    if (await reachAccountOf(link)) await openDocLink(link)
   } catch (error) {
     toastService.error(`Failed to open document: ${errorText(error)}`)
   }

@@ -13,6 +13,7 @@ import {
 import { fieldsFromDrive } from '../../services/document/drive/driveContent.ts'
 import { fetchDriveDocument, linkStatusOf, type DriveDocumentBody } from '../../services/document/drive/driveFiles.ts'
 import { keepWorkingCopy, readWorkingCopy } from '../../services/document/drive/workingCopies.ts'
+import { connectGoogleDrive, googleDriveProvider } from '../../services/google/index.ts'
 import { randomBase36 } from '../../model/ids.ts'
 import type { EditorDocument } from '../../model/records.ts'
 import { documentDialogs, type ReuseAction } from '../documentDialogs.ts'
@@ -102,11 +103,15 @@ function documentOfLink({ id: linkId, title: name, creationThemeId }: DocLink): 
   return id
 }
 
+/** Asks for the account where the link has lost it; false when the person gives up. */
+export const reachAccountOf = async ({ status }: DocLink): Promise<boolean> =>
+  status !== 'disconnected' || googleDriveProvider.isConnected() || connectGoogleDrive()
+
 export async function retryDocLink(documentId: string, linkId: string | undefined): Promise<void> {
   try {
     const link = (await loadDocLinks()).find(({ id }) => id === linkId)
     if (!link?.externalId) toastService.error('This link is missing its Drive identity — remove and re-add it.')
-    else if (!(await fillLinkedDocument(documentId, link)))
+    else if ((await reachAccountOf(link)) && !(await fillLinkedDocument(documentId, link)))
       toastService.error('Still unreachable — try again in a moment.')
   } catch (error) {
     toastService.error(`Failed to reconnect: ${errorText(error)}`)

@@ -13,6 +13,7 @@ import { getVariantLayers } from '../../model/variantLayers.ts'
 import { findVariantKey } from '../../model/variantPlaces.ts'
 import { getVariantKey, type VariantKey } from '../../model/variantKeys.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { noteLayerCopies } from '../../services/proPresenter/editing/layerCopies.ts'
 import { formatSize, getActiveCanvasSize } from './canvasSize.ts'
 import { fileIdOf as fileOf, mirrorSlides } from './documentMirror.ts'
 import type { EditorGet, EditorSet, EditorState, SliceCreator } from './state.ts'
@@ -215,6 +216,7 @@ function duplicateSlide(set: EditorSet, get: EditorGet, slideId: string, name?: 
   const copy = structuredClone(source)
   const id = createSlideId()
   const ids = freshIds(Object.keys(copy.variants).map((key) => getVariantLayers(copy, key)))
+  noteLayerCopies(ids)
   const variants = Object.entries(copy.variants).map(([key, variant]) => [
     key,
     { ...variant, layers: copyLayers(getVariantLayers(copy, key), ids, id) },

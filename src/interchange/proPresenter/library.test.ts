@@ -314,7 +314,24 @@ it('saves words that were typed into a text without any as that text', async () 
   expect(played(read())[1]).toBe('Verse:Amazng grace+Hello')
 })
 
-it('keeps the chords that it doesn’t show, and gives a copied slide those that it does', async () => {
+it('keeps what it doesn’t show on a copied slide too, also when its words are changed', async () => {
+  const before = withUnseenElements()
+  writeFileSync(inLibrary('Grace.pro'), encode(before))
+  const save = await open()
+  getState().duplicateSlide(slideAt(1))
+  await retype(3, 'Praise God')
+  await save()
+  const after = read()
+  expect(played(after)).toEqual(['Chorus:sing', 'Verse:Amazng grace+', 'Chorus:sing', 'Verse Copy:Praise God+'])
+  const [verse, copy] = after.cues.filter((cue) => elementsOf(cue).length > 1)
+  expect(elementsOf(copy!).slice(1)).toEqual(elementsOf(verseOf(before)).slice(1))
+  expect(copy!.actions).toContainEqual(macro)
+  expect(copy!.uuid).not.toEqual(verse!.uuid)
+  expect(verse).toEqual(verseOf(before))
+  expect((await save()).message).toBe('"Grace.pro" has no changes to save.')
+})
+
+it('keeps the chords that it doesn’t show, on a copied slide too', async () => {
   const chords = [{ chord: 'G', position: 5 }]
   const textLayers = ['Sing love', 'Lord hear'].map((text) => ({ text, chords }))
   writeFileSync(
@@ -334,7 +351,7 @@ it('keeps the chords that it doesn’t show, and gives a copied slide those that
   )
   expect(placed).toEqual([
     [['G5'], ['G6']],
-    [['G5'], []],
+    [['G5'], ['G5']],
   ])
 })
 

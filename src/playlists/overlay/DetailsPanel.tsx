@@ -92,7 +92,8 @@ const PlanNotes = ({ item, planId }: { item: PlaylistItem; planId: string | unde
 )
 
 function ItemDetails({ playlist, item }: { playlist: Playlist; item: PlaylistItem }) {
-  const patch = (fields: ItemPatch) => itemEditsOf(playlist.id).patch(item.id, fields)
+  const { patch: patchRow, update } = itemEditsOf(playlist.id)
+  const patch = (fields: ItemPatch) => patchRow(item.id, fields)
   return (
     <>
       {item.kind === 'item' ? (
@@ -101,7 +102,10 @@ function ItemDetails({ playlist, item }: { playlist: Playlist; item: PlaylistIte
         <HeaderDetails {...{ item, patch }} />
       )}
       {!isSectionHeader(item) && (
-        <LengthEditor seconds={item.lengthSec} onChange={(lengthSec) => patch({ lengthSec })} />
+        <LengthEditor
+          seconds={item.lengthSec}
+          onChange={(change) => update(item.id, (row) => ({ ...row, lengthSec: change(row.lengthSec) }))}
+        />
       )}
       <ColorSwatches color={item.color} onChange={(color) => patch({ color })} />
       {/* An emptied note stays as an empty one: a sync then clears it in the plan too. */}

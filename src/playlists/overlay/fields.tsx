@@ -47,13 +47,19 @@ export const Caption = ({ children }: { children: string }) => (
   </Typography>
 )
 
-export function LengthEditor({ seconds = 0, onChange }: { seconds?: number; onChange: (seconds?: number) => unknown }) {
-  const [minutes, rest] = [String(Math.floor(seconds / 60)), String(seconds % 60).padStart(2, '0')]
-  const part = (label: string, value: string, read: (text: string) => number) => (
+const fieldsOf = (seconds = 0) => [String(Math.floor(seconds / 60)), String(seconds % 60).padStart(2, '0')] as const
+interface LengthEditorProps {
+  seconds?: number
+  /** The other field's half is that of the length at the time of saving: it may have been typed just before. */
+  onChange: (change: (seconds?: number) => number | undefined) => unknown
+}
+export function LengthEditor({ seconds, onChange }: LengthEditorProps) {
+  const [minutes, rest] = fieldsOf(seconds)
+  const part = (label: string, value: string, read: (text: string, saved: readonly [string, string]) => number) => (
     <SavedField
       label={label}
       value={value}
-      onSave={(text) => onChange(read(text) || undefined)}
+      onSave={(text) => onChange((saved) => read(text, fieldsOf(saved)) || undefined)}
       onFocus={({ target }) => target.select()}
       slotProps={{ htmlInput: { inputMode: 'numeric' } }}
       sx={{ width: 76 }}
@@ -63,8 +69,8 @@ export function LengthEditor({ seconds = 0, onChange }: { seconds?: number; onCh
     <Box role="group" aria-label="Length">
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, mb: 0.5 }}>
         <Typography sx={{ flex: 1 }}>Length</Typography>
-        {part('min', minutes, (text) => lengthFromFields(text, rest))}
-        {part('sec', rest, (text) => lengthFromFields(minutes, text))}
+        {part('min', minutes, (text, [, saved]) => lengthFromFields(text, saved))}
+        {part('sec', rest, (text, [saved]) => lengthFromFields(saved, text))}
       </Box>
       <Caption>Drives the Order view times; syncs to PCO for linked items.</Caption>
     </Box>

@@ -11,8 +11,10 @@ interface ScheduleRegistry {
   schedules: Schedule[]
 }
 const fileName = 'schedules.json'
+const channelName = 'hesk-schedules'
 const listeners = new Set<() => void>()
 let cached: Schedule[] | null = null
+let channel: BroadcastChannel | null = null
 
 /** Null for a file that is no registry. */
 async function readRegistry(): Promise<ScheduleRegistry | null> {
@@ -32,7 +34,18 @@ export const loadScheduleRegistry = (): Promise<Schedule[]> =>
     return (cached = registry?.schedules ?? [])
   })
 
+const readAnew = () => void withKeyLock(fileName, async () => publish(null))
+/** Only the main editor plays schedules, and a second one can change them. */
+function otherWindows(): BroadcastChannel {
+  if (!channel) {
+    channel = new BroadcastChannel(channelName)
+    channel.onmessage = readAnew
+  }
+  return channel
+}
+
 export function subscribeSchedules(listener: () => void): () => void {
+  otherWindows()
   listeners.add(listener)
   return () => void listeners.delete(listener)
 }
@@ -49,6 +62,7 @@ const changeSchedules = (change: (schedules: Schedule[]) => Schedule[]): Promise
       const schedules = change(registry.schedules)
       await writeSettingsFile(fileName, { ...registry, schedules })
       publish(schedules)
+      otherWindows().postMessage(null)
     }),
   )
 
@@ -64,4 +78,4 @@ export const deleteSchedule = (scheduleId: string): Promise<void> =>
 export const recordLastRun = (scheduleId: string, lastRun: ScheduleRun): Promise<void> =>
   changeSchedules((schedules) => schedules.map((one) => (one.id === scheduleId ? { ...one, lastRun } : one)))
 
-onWorkspaceRootChanged(() => void withKeyLock(fileName, async () => publish(null)))
+onWorkspaceRootChanged(readAnew)

@@ -1,3 +1,4 @@
+import { hasHost } from '../../app/hasHost.ts'
 import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../../app/settingsFiles.ts'
 import { onWorkspaceRootChanged } from '../../app/workspaceRoot.ts'
 import { isRecord } from '../../../model/equality.ts'
@@ -59,7 +60,8 @@ onWorkspaceRootChanged(() => void (loaded = undefined))
 
 const changeLinks = (change: (links: DocLink[]) => DocLink[]): Promise<DocLink[]> =>
   withKeyLock(fileName, async () => {
-    const store = await loadDocLinkStore()
+    // Read anew: another window may have changed it since.
+    const store = await (hasHost() ? readStore() : loadDocLinkStore())
     const next = { ...store, links: change(store.links) }
     if (JSON.stringify(next) === JSON.stringify(store)) return store.links
     await writeSettingsFile(fileName, next)

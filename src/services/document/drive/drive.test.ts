@@ -90,3 +90,11 @@ it('keeps one link for each file, loses none of two that are made at once, and l
   expect(stored).toEqual({ version: 7, links: await loadDocLinks() })
   expect(await loadDocLinks()).toHaveLength(2)
 })
+
+it('keeps the links that another window added', async () => {
+  const mine = await upsertDocLink({ provider: 'google-drive', externalId: 'a', title: 'Mine' })
+  const theirs = { ...mine, id: 'other', externalId: 'b', title: 'Theirs' }
+  await writeSettingsFile('docLinks.json', { links: [mine, theirs] })
+  await upsertDocLink({ provider: 'google-drive', externalId: 'c', title: 'Next' })
+  expect((await loadDocLinks()).map(({ externalId }) => externalId)).toEqual(['a', 'b', 'c'])
+})

@@ -1,12 +1,15 @@
 import { sectionLabelOfSlide } from '../../../content/songs/sectionNames.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { createLayerTree } from '../../../layers/layerTree.ts'
+import { remapLayerIds } from '../../../model/layerIds.ts'
 import { lookOfLayer, placementOf, type ProPresenterExportDesign } from '../design/convertDesign.ts'
 import { slideOfDesign, type SlideWork } from '../design/designSlides.ts'
 import { cuesInArrangementOrder, type PlayedCue } from '../reading/cueOrder.ts'
 import { Presentation } from '../schema/presentation.ts'
 import type { Box } from '../writing/buildInput.ts'
 import { buildCue } from '../writing/buildPresentation.ts'
+import { freshUuid } from '../writing/elements.ts'
+import { originalLayerId } from './layerCopies.ts'
 import { regroup, type EditedCue } from './regroup.ts'
 import { rewriteCue, type CueChanges } from './rewriteCue.ts'
 
@@ -24,8 +27,9 @@ interface Fingerprint {
  */
 export interface OpenedPresentation {
   presentation: Presentation
-  slides: Map<string, PlayedCue & { name: string; fingerprint: Fingerprint }>
+  slides: Map<string, OpenedSlide>
 }
+type OpenedSlide = PlayedCue & { name: string; fingerprint: Fingerprint; layerIds: readonly string[] }
 
 /** The element of such a layer may still hold typed chords, a web page or a camera. */
 const showsNothing = ({ text, shape, isMaskSourceFor }: Layer) =>
@@ -68,10 +72,22 @@ export function rememberOpened(
   designs: readonly ProPresenterExportDesign[],
 ): OpenedPresentation {
   const played = cuesInArrangementOrder(presentation)
-  const entries = designs.map(
-    (design, at) => [design.id, { ...played[at]!, name: design.name, fingerprint: fingerprintOf(design) }] as const,
-  )
+  const entries = designs.map((design, at): [string, OpenedSlide] => {
+    const layerIds = design.layers.map(({ id }) => id)
+    return [design.id, { ...played[at]!, name: design.name, fingerprint: fingerprintOf(design), layerIds }]
+  })
   return { presentation, slides: new Map(entries) }
+}
+
+/** A slide beside what it was opened as. A copied one takes the place of the slide that it was copied from. */
+function compare({ slides }: OpenedPresentation, design: ProPresenterExportDesign) {
+  const origin = slides.get(design.id)
+  if (origin) return { origin, base: origin, shown: design }
+  const ids = new Map(design.layers.map(({ id }) => [id, originalLayerId(id)]))
+  const originals = new Set(ids.values())
+  const base = [...slides.values()].find(({ layerIds }) => layerIds.some((id) => originals.has(id)))
+  const texts = design.texts.map((text) => ({ ...text, layerId: originalLayerId(text.layerId) }))
+  return { origin, base, shown: { ...design, layers: remapLayerIds(design.layers, ids), texts } }
 }
 
 function textChanges({ texts }: ProPresenterExportDesign, before: Fingerprint, now: Fingerprint): CueChanges['texts'] {
@@ -98,19 +114,24 @@ async function editedCue(
   opened: OpenedPresentation,
   work: SlideWork,
 ): Promise<EditedCue> {
-  const origin = opened.slides.get(design.id)
-  const now = fingerprintOf(design)
+  const { origin, base, shown } = compare(opened, design)
+  const now = fingerprintOf(shown)
   // The number that a slide has in its section is no part of the group's name.
   const name = design.name === origin?.name ? design.name : sectionLabelOfSlide(design.name)
-  const described = { name, origin, content: `${origin?.cue.uuid?.string}${contentOf(now, origin?.fingerprint)}` }
-  if (!origin) return { ...described, cue: buildCue(await slideOfDesign(design, work)) }
-  const before = origin.fingerprint
-  const source = origin.cue.name && name !== origin.name ? { ...origin.cue, name: design.name } : origin.cue
+  const madeFrom = `${origin ? '' : 'copy of '}${base?.cue.uuid?.string}`
+  const described = { name, origin, content: madeFrom + contentOf(now, base?.fingerprint) }
+  if (!base) return { ...described, cue: buildCue(await slideOfDesign(design, work)) }
+  const before = base.fingerprint
+  const source = {
+    ...base.cue,
+    ...(!origin && { uuid: freshUuid() }),
+    ...(base.cue.name && name !== base.name && { name: design.name }),
+  }
   if (contentOf(now, before) === contentOf(before, before)) return { ...described, cue: source }
   const isArtworkUnchanged = now.artwork === before.artwork
   const built = await slideOfDesign(design, isArtworkUnchanged ? { ...work, flattenedImages: new Map() } : work)
   const cue = rewriteCue(source, buildCue(built), {
-    texts: textChanges(design, before, now),
+    texts: textChanges(shown, before, now),
     openedTextIds: new Set([...before.texts.keys(), ...[...before.unseen.keys()].filter((id) => now.texts.has(id))]),
     unseen: unseenChanges(before, now),
     isArtworkUnchanged,
@@ -120,13 +141,12 @@ async function editedCue(
 }
 
 /** Changes with everything that saving would write. */
-export const signatureOf = ({ slides }: OpenedPresentation, designs: readonly ProPresenterExportDesign[]): string =>
+export const signatureOf = (opened: OpenedPresentation, designs: readonly ProPresenterExportDesign[]): string =>
   JSON.stringify(
-    designs.map((design) => [
-      design.id,
-      design.name,
-      contentOf(fingerprintOf(design), slides.get(design.id)?.fingerprint),
-    ]),
+    designs.map((design) => {
+      const { base, shown } = compare(opened, design)
+      return [design.id, design.name, contentOf(fingerprintOf(shown), base?.fingerprint)]
+    }),
   )
 
 /** Cues, groups and arrangements as they are with these slides. */
