@@ -5,11 +5,12 @@ import { WebSocket } from 'ws'
 import * as Y from 'yjs'
 import { replacedCode } from '../../bridge/collabRooms.ts'
 import { connectToRoom, rememberRelayToken, type RoomOptions } from '../../src/services/collab/relayConnection.ts'
+import { testPortsOf } from '../net/portsFixture.ts'
 import { ownOrigin } from '../shell/addressServer.ts'
 import { OwnPageSocket } from './ownPageSocket.ts'
 import { createCollabRelay, type CollabRelay } from './relay.ts'
 
-const firstPort = 46_100 + (process.pid % 800) * 12
+const firstPort = testPortsOf('relay')
 const ends: (() => unknown)[] = []
 vi.stubGlobal('WebSocket', OwnPageSocket)
 afterEach(async () => {

@@ -4,6 +4,7 @@ import { desktopApi } from '../../bridge/contract.ts'
 import { decodeFrame, encodeFrame } from '../../bridge/wire.ts'
 import type { Host } from '../host.ts'
 import { createRouter } from '../ipc/router.ts'
+import { testPortsOf } from '../net/portsFixture.ts'
 import { MemoryShell } from '../shell/memoryShell.ts'
 import type { MemoryWin } from '../shell/memoryWindow.ts'
 import { registerRenderApi } from './registerRenderApi.ts'
@@ -11,7 +12,7 @@ import { registerRenderApi } from './registerRenderApi.ts'
 type Status = { port: number; token: string; running: boolean; renderWindowUp: boolean }
 type Job = { id: string; kind: string; payload: Record<string, unknown> }
 const { renderApi } = desktopApi
-const firstPort = 47_000 + (process.pid % 700) * 12
+const firstPort = testPortsOf('renderApi')
 const ends: (() => unknown)[] = []
 afterEach(async () => {
   for (const end of ends.splice(0).toReversed()) await end()

@@ -1,11 +1,12 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { OwnPageSocket } from '../../../host/collab/ownPageSocket.ts'
 import { createCollabRelay } from '../../../host/collab/relay.ts'
+import { testPortsOf } from '../../../host/net/portsFixture.ts'
 import { ownOrigin } from '../../../host/shell/addressServer.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
-import { connectWindows, openWindow, relayPortOf, type Window } from './twoWindowsFixture.ts'
+import { connectWindows, openWindow, type Window } from './twoWindowsFixture.ts'
 
-const relay = createCollabRelay({ origin: ownOrigin, firstPort: relayPortOf(1) })
+const relay = createCollabRelay({ origin: ownOrigin, firstPort: testPortsOf('coediting') })
 connectWindows(relay, OwnPageSocket)
 
 const settled = { timeout: 8000 }

@@ -1,12 +1,13 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { OwnPageSocket } from '../../../host/collab/ownPageSocket.ts'
 import { createCollabRelay } from '../../../host/collab/relay.ts'
+import { testPortsOf } from '../../../host/net/portsFixture.ts'
 import { ownOrigin } from '../../../host/shell/addressServer.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
-import { connectWindows, openWindow, relayPortOf, type Window } from './twoWindowsFixture.ts'
+import { connectWindows, openWindow, type Window } from './twoWindowsFixture.ts'
 
-const relay = createCollabRelay({ origin: ownOrigin, firstPort: relayPortOf(0) })
+const relay = createCollabRelay({ origin: ownOrigin, firstPort: testPortsOf('coeditingWalk') })
 connectWindows(relay, OwnPageSocket)
 
 /** The same numbers on every run. */

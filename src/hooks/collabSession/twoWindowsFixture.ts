@@ -5,12 +5,6 @@ interface Relay {
   start(): Promise<number>
   status(): { rooms: { roomId: string; clients: number }[] }
 }
-/**
- * Below the ports that the system lends: a relay that starts again must find its own one free. Test files share a process,
- * so each has a number.
- */
-export const relayPortOf = (testFile: 0 | 1): number => 20_000 + ((process.pid % 500) * 2 + testFile) * 12
-
 /** Windows opened afterwards reach this relay. */
 export function connectWindows(relay: Relay, socket: unknown): void {
   vi.stubGlobal('WebSocket', socket)

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { OwnPageSocket } from '../../../host/collab/ownPageSocket.ts'
 import { createCollabRelay } from '../../../host/collab/relay.ts'
+import { testPortsOf } from '../../../host/net/portsFixture.ts'
 import { ownOrigin } from '../../../host/shell/addressServer.ts'
 import { redeemSupportCode, redemptionTiming, startSupportCodeRedemption } from './codeRedemption.ts'
 import { controlAudit } from './controlAudit.ts'
@@ -12,7 +13,7 @@ import { connectToRoom, rememberRelayToken } from './relayConnection.ts'
 import { RequestLog, type LogEntry } from './requestLog.ts'
 import { baseRoomFor, busiestBaseRoom, controlRoomOf, fileRoomOf } from './rooms.ts'
 
-const relay = createCollabRelay({ origin: ownOrigin, firstPort: 47_000 + (process.pid % 700) * 12 })
+const relay = createCollabRelay({ origin: ownOrigin, firstPort: testPortsOf('control') })
 const roomId = baseRoomFor('projects/Sunday')
 const ends: (() => unknown)[] = []
 let port = 0
