@@ -2,6 +2,7 @@ import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import { findWorkspace, onWorkspaceRootChanged } from '../../services/app/workspaceRoot.ts'
 import { usualThemeId } from '../../services/themes/themeRecords.ts'
 import { useEditorStore } from '../useEditorStore.ts'
+import { resolveCurrentProjectPath } from './currentProject.ts'
 import { themeWorkspace } from './themeProjects.ts'
 
 const { getState } = useEditorStore
@@ -38,7 +39,19 @@ export async function waitForThemes(): Promise<void> {
   if (loading || !getState().themes.length) await refreshThemes().catch(() => {})
 }
 
+/** It is still of the workspace before, and would be saved without its theme. */
+const openProjectClosed = (): Promise<void> =>
+  new Promise((resolve) => {
+    if (!resolveCurrentProjectPath(getState())) return resolve()
+    const stop = useEditorStore.subscribe((state) => {
+      if (resolveCurrentProjectPath(state)) return
+      stop()
+      resolve()
+    })
+  })
+
 async function followNewWorkspace(): Promise<void> {
+  await openProjectClosed()
   getState().setActiveTheme(null)
   await loading?.catch(() => {})
   await refreshThemes()

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { _resetCache, getLibraryPath, setConfigPath } from '../../services/app/config.ts'
+import { followThemes, refreshThemes } from '../../hooks/themes/followThemes.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { projectFolder } from '../projectFolder.ts'
 import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
 import { adoptPendingWorkspaceRoot, readPendingWorkspaceRoot, setPendingWorkspaceRoot } from './pendingWorkspaceRoot.ts'
 import { setWorkspaceRoot } from './setWorkspaceRoot.ts'
@@ -81,6 +83,27 @@ it('moves at the next start to a folder that waited for it, and tries a bad one 
   setPendingWorkspaceRoot('/next')
   expect(await adoptPendingWorkspaceRoot()).toEqual({ switchedTo: 'next' })
   expect(await getLibraryPath()).toBe('/next')
+})
+
+it('leaves the project that was open its theme', async () => {
+  vi.stubGlobal('location', { search: '' })
+  const readManifest = async (path: string) => host.json(`${path}/project.hesk`)
+  vi.stubGlobal('desktopAPI', { ...globalThis.desktopAPI, project: { readManifest } })
+  const theme = { type: 'project', id: 'ours', name: 'Ours', files: [], settings: {} }
+  host.put('/old/app-config.json', { libraryPath: '/old' })
+  host.put('/old/Themes/Ours/project.hesk', theme)
+  host.put('/old/Projects/A/project.hesk', { ...theme, id: 'a', name: 'A', slug: 'a', activeThemeId: 'ours' })
+  setConfigPath('/old')
+  const stop = followThemes()
+  await refreshThemes()
+  expect(await projectFolder().openProjectByDesktopPath('/old/Projects/A')).not.toBeNull()
+  await projectFolder().loadFromFolder()
+  projectFolder().enableAutoSync(5000)
+  expect(useEditorStore.getState().activeThemeId).toBe('ours')
+  expect(await switchWorkspaceRoot('/new')).toMatchObject({ ok: true })
+  expect(host.json('/old/Projects/A/project.hesk')).toMatchObject({ activeThemeId: 'ours' })
+  await vi.waitFor(() => expect(useEditorStore.getState().getActiveTheme()?.projectPath).toMatch(/^\/new/), 9000)
+  stop()
 })
 
 it('stays where it is while an output shows something', async () => {
