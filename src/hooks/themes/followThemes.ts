@@ -1,6 +1,7 @@
 import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import { findWorkspace, onWorkspaceRootChanged } from '../../services/app/workspaceRoot.ts'
-import { usualThemeId } from '../../services/themes/themeRecords.ts'
+import { themeHere } from '../../services/themes/themeContent.ts'
+import { saveState } from '../saving/saveState.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { resolveCurrentProjectPath } from './currentProject.ts'
 import { themeWorkspace } from './themeProjects.ts'
@@ -20,9 +21,13 @@ async function seed(workspacePath: string): Promise<void> {
 async function load(workspacePath: string): Promise<void> {
   // Two windows at once would each make their own.
   if (!readPageSettings(location.search).isSecondEditor) await seed(workspacePath)
+  const isFirst = !getState().themes.length
   await getState().loadThemesFromStorage(workspacePath)
   const { themes, activeThemeId } = getState()
-  if (!activeThemeId && usualThemeId(themes)) getState().setActiveTheme(usualThemeId(themes))
+  const here = themeHere(activeThemeId, themes)
+  // The project that the program starts with opens before the themes are known.
+  if (here !== activeThemeId && (isFirst || !activeThemeId))
+    saveState.withoutMarks(() => getState().setActiveTheme(here))
   await getState().ensureThemeSwatchTables()
 }
 

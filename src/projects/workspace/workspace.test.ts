@@ -85,15 +85,39 @@ it('moves at the next start to a folder that waited for it, and tries a bad one 
   expect(await getLibraryPath()).toBe('/next')
 })
 
-it('leaves the project that was open its theme', async () => {
+/** The project "A" of a workspace that has a theme of its own. */
+function workspaceWithProject(activeThemeId: string): void {
   vi.stubGlobal('location', { search: '' })
   const readManifest = async (path: string) => host.json(`${path}/project.hesk`)
   vi.stubGlobal('desktopAPI', { ...globalThis.desktopAPI, project: { readManifest } })
   const theme = { type: 'project', id: 'ours', name: 'Ours', files: [], settings: {} }
   host.put('/old/app-config.json', { libraryPath: '/old' })
   host.put('/old/Themes/Ours/project.hesk', theme)
-  host.put('/old/Projects/A/project.hesk', { ...theme, id: 'a', name: 'A', slug: 'a', activeThemeId: 'ours' })
+  host.put('/old/Projects/A/project.hesk', { ...theme, id: 'a', name: 'A', slug: 'a', activeThemeId })
   setConfigPath('/old')
+}
+
+it('lets a usual theme stand in for one that only another computer has, which stays the project’s', async () => {
+  workspaceWithProject('theirs')
+  const { getState, setState } = useEditorStore
+  setState({ themes: [] })
+  await projectFolder().openProjectByDesktopPath('/old/Projects/A')
+  await projectFolder().loadFromFolder()
+  expect(getState().activeThemeId).toBe('theirs')
+  await refreshThemes()
+  expect(getState().getActiveTheme()).toMatchObject({ foundationalKey: 'stage' })
+  const storedAfterSave = async () => {
+    await projectFolder().flushSync()
+    return host.json('/old/Projects/A/project.hesk').activeThemeId as string
+  }
+  expect(await storedAfterSave()).toBe('theirs')
+  getState().setActiveTheme('ours')
+  expect(await storedAfterSave()).toBe('ours')
+  await projectFolder().closeProject()
+})
+
+it('leaves the project that was open its theme', async () => {
+  workspaceWithProject('ours')
   const stop = followThemes()
   await refreshThemes()
   expect(await projectFolder().openProjectByDesktopPath('/old/Projects/A')).not.toBeNull()
