@@ -1,6 +1,8 @@
 import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import { findWorkspace, onWorkspaceRootChanged } from '../../services/app/workspaceRoot.ts'
+import { joinProjectPorts, projectPorts } from '../../services/projectFolder/project/projectPorts.ts'
 import { themeHere } from '../../services/themes/themeContent.ts'
+import { renameThemeDesignation } from '../../services/themes/themeDesignationRegistry.ts'
 import { saveState } from '../saving/saveState.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { resolveCurrentProjectPath } from './currentProject.ts'
@@ -62,6 +64,17 @@ async function followNewWorkspace(): Promise<void> {
   await refreshThemes()
 }
 const tell = (error: unknown) => console.warn('[themes] the themes could not be read:', error)
+
+joinProjectPorts({
+  themes: {
+    ...projectPorts.themes,
+    async renameThemeDesignation(workspacePath, oldPath, newPath, name) {
+      await renameThemeDesignation(workspacePath, oldPath, newPath, name)
+      // Its templates would be looked for in the folder that it had.
+      if (getState().themes.some(({ projectPath }) => projectPath === oldPath)) await refreshThemes()
+    },
+  },
+})
 
 /** Keeps the list of themes that of the chosen workspace; the answer ends it. */
 export function followThemes(): () => void {

@@ -3,7 +3,9 @@ import { _resetCache, getLibraryPath, setConfigPath } from '../../services/app/c
 import { followThemes, refreshThemes } from '../../hooks/themes/followThemes.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { projectFolder } from '../projectFolder.ts'
+import { renameProjectFolder } from '../../services/projectFolder/project/renameProjectFolder.ts'
 import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
+import { designateProjectAsTheme } from '../../services/themes/themeDesignationRegistry.ts'
 import { adoptPendingWorkspaceRoot, readPendingWorkspaceRoot, setPendingWorkspaceRoot } from './pendingWorkspaceRoot.ts'
 import { setWorkspaceRoot } from './setWorkspaceRoot.ts'
 import { switchWorkspaceRoot } from './switchWorkspaceRoot.ts'
@@ -114,6 +116,14 @@ it('lets a usual theme stand in for one that only another computer has, which st
   getState().setActiveTheme('ours')
   expect(await storedAfterSave()).toBe('ours')
   await projectFolder().closeProject()
+})
+
+it('finds the templates of a project that serves as a theme after it was renamed', async () => {
+  workspaceWithProject('ours')
+  await designateProjectAsTheme('/old', '/old/Projects/A', 'A')
+  await refreshThemes()
+  await renameProjectFolder('/old', '/old/Projects/A', 'B')
+  expect(useEditorStore.getState().getThemeById('a')).toMatchObject({ name: 'B', projectPath: '/old/Projects/B' })
 })
 
 it('leaves the project that was open its theme', async () => {
