@@ -9,6 +9,7 @@ import { freeName } from '../../services/projectFolder/fileNames.ts'
 import { isSameFolder } from '../../services/projectFolder/library/folderPaths.ts'
 import { getProjectListing } from '../../services/projectFolder/library/projectListing.ts'
 import { renameProjectFolder } from '../../services/projectFolder/project/renameProjectFolder.ts'
+import { isOnDisk } from '../../services/projectFolder/project/workspaceFolders.ts'
 import { listWorkspaceProjects } from '../../services/projectFolder/project/workspaceListings.ts'
 
 export interface Candidate {
@@ -31,8 +32,15 @@ async function createBrandProject(): Promise<string> {
   return (await createProjectIn(freeName('Untitled', taken))).path
 }
 
+/** It may have been renamed since, or have moved with the whole workspace. */
+async function findBrandProject(path: string): Promise<string> {
+  if (await isOnDisk(path)) return path
+  return (await listProjects()).find(({ isBrand }) => isBrand)?.path ?? path
+}
+
 /** Opens that project, else a new one, and remembers it as the brand's. */
-export async function openBrandProject(path?: string): Promise<void> {
+export async function openBrandProject(given?: string): Promise<void> {
+  const path = given && (await findBrandProject(given))
   const isThere = path && (isOpen(path) || (await openProjectAtPath(path, { suppressEditorMode: true })))
   await updateConfig({ defaultProjectPath: isThere ? path : await createBrandProject() })
 }

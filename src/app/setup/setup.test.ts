@@ -1,4 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { projectFolder } from '../../projects/projectFolder.ts'
+import { useProjectStart } from '../../projects/projectStart.ts'
+import { loadConfig, setConfigPath } from '../../services/app/config.ts'
+import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
+import { openBrandProject } from './brandProject.ts'
 import { markCompleted, markSkipped, readSetupAssistantState } from './setupState.ts'
 import type { SetupStep } from './steps.ts'
 import { firstStepIndex } from './useSetupSteps.ts'
@@ -51,4 +57,21 @@ it('opens the system settings for a refused screen, and remembers the restart an
   expect((await readPermissions()).localNetwork).toBe('not-determined')
   await requestPermission('localNetwork')
   expect((await readPermissions()).localNetwork).toBe('requested')
+})
+
+it('finds the project of the brand after it was renamed', async () => {
+  const host = new FakeHostFiles()
+  const readManifest = async (path: string) => host.json(`${path}/project.hesk`)
+  const api = { isDesktopHost: true, fs: host.fs, getDocumentsPath: async () => '/docs', project: { readManifest } }
+  vi.stubGlobal('desktopAPI', api)
+  host.put('/w/app-config.json', { libraryPath: '/w', defaultProjectPath: '/w/Projects/Grace' })
+  const project = { type: 'project', files: [], settings: {} }
+  host.put('/w/Projects/Easter/project.hesk', { ...project, id: 'e', name: 'Easter' })
+  host.put('/w/Projects/Hope/project.hesk', { ...project, id: 'h', name: 'Hope', isBrand: true, brandMeta: {} })
+  setConfigPath('/w')
+  useProjectStart.setState({ phase: 'finished' })
+  await openBrandProject('/w/Projects/Grace')
+  expect(useEditorStore.getState().currentProjectPath).toBe('/w/Projects/Hope')
+  expect(await loadConfig()).toMatchObject({ defaultProjectPath: '/w/Projects/Hope' })
+  await projectFolder().closeProject()
 })

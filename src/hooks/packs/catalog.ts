@@ -1,6 +1,7 @@
 import { getValidBearerToken } from '../../services/account/index.ts'
 import { errorText } from '../../services/app/errorText.ts'
 import { contentSiteBase } from '../../services/app/makerServices.ts'
+import { onWorkspaceRootChanged } from '../../services/app/workspaceRoot.ts'
 import { fetchCatalogGuarded, fetchPackCatalog, type CatalogPack } from '../../services/packs/catalogClient.ts'
 import { rebuildInstalledPacks } from '../../services/packs/installedPacks.ts'
 import { joinProjectPorts } from '../../services/projectFolder/project/projectPorts.ts'
@@ -60,3 +61,9 @@ joinProjectPorts({ catalogueNameForPack: (slug) => findCatalogPack(slug)?.name ?
 /** Whoever shows what is installed calls it first. */
 export const refreshInstalledPacks = async (): Promise<void> =>
   getState().setInstalledPacks(await rebuildInstalledPacks())
+onWorkspaceRootChanged(
+  () =>
+    void refreshInstalledPacks().catch((error: unknown) =>
+      console.warn('[packs] the downloads of the workspace could not be read', error),
+    ),
+)

@@ -2,6 +2,8 @@ import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { Refusal, startMakerService, type Call } from '../../../tests/services/makerService.ts'
 import { makerSettings } from '../../services/app/makerServices.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { notifyWorkspaceRootChanged } from '../../services/app/workspaceRoot.ts'
+import { catalogFavourites, toggleFavourite } from '../../services/packs/favourites.ts'
 import { packProjectId } from '../../services/packs/packFolder.ts'
 import { hasPackUpdate } from '../../services/packs/packRegistry.ts'
 import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
@@ -158,4 +160,14 @@ it('fetches single files, says when the pack lacks one, and never replaces a reg
   disk.put(`${root}/Settings/packs.json`, '{"packs": {"half')
   await expect(hydratePack('easter', 'full')).rejects.toThrow('packs.json')
   expect(() => registered()).toThrow('JSON')
+})
+
+it('shows after a change of workspace the packs and favourites of the new one', async () => {
+  const { disk } = await publishedPack()
+  await hydratePack('easter', 'full')
+  await toggleFavourite('easter')
+  expect([Object.keys(getState().installedPacks), catalogFavourites.get()]).toEqual([['easter'], ['easter']])
+  vi.stubGlobal('desktopAPI', { isDesktopHost: true, fs: disk.fs, getDocumentsPath: async () => '/other' })
+  notifyWorkspaceRootChanged()
+  await vi.waitFor(() => expect([getState().installedPacks, catalogFavourites.get()]).toEqual([{}, []]))
 })

@@ -26,15 +26,22 @@ it('brings the brands of the workspace in with a project, and takes them away wi
   host.put('/w/Grace/project.hesk', { type: 'project', id: 'b', files: [], brandMeta: { version: '2.0.0' } })
   const red = { id: 'red', kind: 'color', name: 'Red', value: '#ff0000', pinned: true }
   host.put('/w/Grace/settings/swatches.json', { swatches: { red } })
-  const list = '/documents/Hesk Editor/Settings/brands.json'
+  const workspace = '/documents/Hesk Editor'
+  host.put(`${workspace}/Projects/Renamed/project.hesk`, { type: 'project', id: 'r', files: [], brandMeta: {} })
+  const list = `${workspace}/Settings/brands.json`
   const brandAt = (brandId: string, brandPath: string) => ({ brandId, brandPath, addedAt: 1 })
-  host.put(list, { brands: [brandAt('b', '/w/Grace'), brandAt('gone', '/w/Gone')] })
+  host.put(list, {
+    brands: [brandAt('b', '/w/Grace'), brandAt('gone', '/w/Gone'), brandAt('r', `${workspace}/Projects/Hope`)],
+  })
 
   await folder.openProjectByDesktopPath('/w/Sunday')
-  await vi.waitFor(() => expect(getState().brandSnapshots.map((one) => one.isOffline)).toEqual([false, true]))
-  expect(buildResolverContext(getState()).brandSwatches).toEqual({ b: { red }, gone: {} })
+  await vi.waitFor(() => expect(getState().brandSnapshots.map((one) => one.isOffline)).toEqual([false, true, false]))
+  expect(getState().brandSnapshots[2]!.brandPath).toBe(`${workspace}/Projects/Renamed`)
+  expect(buildResolverContext(getState()).brandSwatches).toEqual({ b: { red }, gone: {}, r: {} })
   await vi.waitFor(() =>
-    expect(host.json(list)).toMatchObject({ brands: [{ lastSeenVersion: '2.0.0' }, { brandId: 'gone' }] }),
+    expect(host.json(list)).toMatchObject({
+      brands: [{ lastSeenVersion: '2.0.0' }, { brandId: 'gone' }, { brandId: 'r' }],
+    }),
   )
   // Its drive went away: the colours stay.
   getState().hydrate(getState().brandSnapshots.map((one) => ({ ...one, isOffline: true, swatches: {} })))

@@ -9,7 +9,7 @@ import { writeVariantToDoc } from '../collabDocument/slideSync.ts'
 import { buildResolverContext } from '../editorStore/resolverContext.ts'
 import type { EditorState } from '../editorStore/state.ts'
 import { normalizeHandoffFileIdMap } from '../../model/handoffMap.ts'
-import { usualThemeId } from '../../services/themes/themeRecords.ts'
+import { themeHere } from '../../services/themes/themeContent.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { restoreLayerAssets, stripStaleAssetSources, withKnownSources } from './layerAssets.ts'
 import { listStoreFiles } from './projectFiles.ts'
@@ -131,11 +131,15 @@ export class EditorProjectSync {
   async syncProjectSettings(): Promise<void> {
     const service = this.projectService
     service.clearCache()
+    const chosen = (await service.loadProject())?.activeThemeId as string | undefined
+    this.refuseEnded()
     const state = laterState()
     const { activeThemeId, activeSlideId, activeFileId, slideOverrides, handoffFileIdByDocumentId } = state
     await service.updateProject({
       ...(state.projectNameDirty && state.currentProjectName && { name: state.currentProjectName }),
-      activeThemeId: activeThemeId ?? undefined,
+      // Whoever shares the project may have the theme for which another one stands in here.
+      activeThemeId:
+        (chosen && activeThemeId === themeHere(chosen, state.themes) ? chosen : activeThemeId) ?? undefined,
       activeSlideId: activeSlideId ?? undefined,
       activeFileId: activeFileId ?? undefined,
       ...(hasEntries(slideOverrides) && { slideOverrides }),
@@ -252,8 +256,7 @@ export class EditorProjectSync {
       ),
       ...(languages.length && { availableLanguages: languages }),
       currentProjectName: manifest.name,
-      activeThemeId:
-        themeId && (!themes.length || themes.some((theme) => theme.id === themeId)) ? themeId : usualThemeId(themes),
+      activeThemeId: themeId && !themes.length ? themeId : themeHere(themeId, themes),
     }
   }
 

@@ -6,12 +6,16 @@ import { confirmService, type ConfirmOptions } from '../../services/app/confirmS
 import { toastService } from '../../services/app/toastService.ts'
 import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
 import { ensureFoundationalThemes } from '../../services/themes/ensureFoundationalThemes.ts'
+import { loadProjectSlides } from '../../services/projectFolder/project/folderReaders.ts'
+import { loadThemeSwatches } from '../../services/themes/themeProjectService.ts'
+import { deriveThemeStyle } from '../../services/themes/themeStyle.ts'
 import { storeLiveCollabEnabled } from '../../services/collabDocument/liveCollab.ts'
 import { forgetAllCollabDocuments } from '../collabDocument/documentRegistry.ts'
 import { openDocument } from '../editorStore/documentFixture.ts'
 import { box, openSlides, slideOf } from '../editorStore/storeFixture.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { loadTemplates } from './applyTheme.ts'
+import { updateThemeBrandAction } from './updateThemeStyle.ts'
 
 const { getState, setState } = useEditorStore
 const text = (id: string, content: string): Layer => ({ ...createTextLayer(0, 0, content), id })
@@ -130,6 +134,24 @@ it('restyles a file that is not the open one, which stays open', async () => {
   expect(getState().activeFileId).toBe('f')
   expect(getState().slides.map((slide) => Boolean(slide.themeRef))).toEqual([false, true])
   expect(wordsOf('z')).toEqual(['Other'])
+})
+
+it('leaves the slides of a theme alone when a copy of it gets other colors', async () => {
+  openSlides([slideOf('a', { 'en.hd': [text('t', 'Easter')] }, { designRole: 'title' })])
+  const other = slideOf('z', { 'en.hd': [text('o', 'Other')] }, { designRole: 'title', fileId: 'g' })
+  setState((state) => ({ slides: [...state.slides, other] }))
+  chooseTheme('paper')
+  await getState().requestThemeApplyToFile()
+  const backgrounds = () => getState().slides.map(({ variants }) => variants['en.hd.main']!.backgroundColor)
+  const baseThemeId = getState().activeThemeId!
+  vi.stubGlobal('desktopAPI', { ...globalThis.desktopAPI, getDocumentsPath: async () => '/documents' })
+  const copyId = await getState().createThemeFromBaseAction({ baseThemeId, name: 'Ours' })
+  const { projectPath } = getState().getThemeById(copyId)!
+  const style = deriveThemeStyle(await loadProjectSlides(projectPath), await loadThemeSwatches(projectPath))
+  await updateThemeBrandAction(getState, copyId, { brand: {}, style: { ...style, background: '#102030' } })
+  getState().setActiveTheme(copyId)
+  expect(await getState().applyThemeToPresentationFile('g')).toBe(true)
+  expect(backgrounds()).toEqual(['#f6f1e7', '#102030'])
 })
 
 it('keeps the last ten themes, and forgets one that was deleted', async () => {

@@ -22,6 +22,7 @@ import {
   renameThemeProject,
 } from '../../services/themes/themeProjectService.ts'
 import type { Theme } from '../../services/themes/themeRecords.ts'
+import { withOwnSwatches } from '../../services/themes/themeSwatches.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
 import { resolveCurrentProjectPath } from './currentProject.ts'
 import { generateThemePreviews } from './templatePictures.ts'
@@ -61,11 +62,15 @@ export async function createThemeFromBase(
     loadThemeSwatches(baseThemeProjectPath).catch(() => ({})),
   ])
   const wanted = roles ? slides.filter(({ designRole }) => designRole && roles.includes(designRole)) : slides
+  const own = withOwnSwatches(
+    wanted.map((slide) => storeSlideToHeskSlide(slide)),
+    swatches,
+  )
   const created = await createTheme(folder, {
     name,
-    slides: wanted.map((slide) => storeSlideToHeskSlide(slide)),
+    slides: own.value,
     ...(baseBrand && { brand: structuredClone(baseBrand) }),
-    swatches: Object.values(swatches),
+    swatches: own.swatches,
   })
   await copyAssetsForSlides(baseThemeProjectPath, created.projectPath, wanted)
   generateThemePreviews(created.projectPath).catch((error: unknown) =>

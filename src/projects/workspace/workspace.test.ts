@@ -1,7 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { _resetCache, getLibraryPath, setConfigPath } from '../../services/app/config.ts'
+import { followThemes, refreshThemes } from '../../hooks/themes/followThemes.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { projectFolder } from '../projectFolder.ts'
+import { renameProjectFolder } from '../../services/projectFolder/project/renameProjectFolder.ts'
 import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
+import { designateProjectAsTheme } from '../../services/themes/themeDesignationRegistry.ts'
 import { adoptPendingWorkspaceRoot, readPendingWorkspaceRoot, setPendingWorkspaceRoot } from './pendingWorkspaceRoot.ts'
 import { setWorkspaceRoot } from './setWorkspaceRoot.ts'
 import { switchWorkspaceRoot } from './switchWorkspaceRoot.ts'
@@ -81,6 +85,59 @@ it('moves at the next start to a folder that waited for it, and tries a bad one 
   setPendingWorkspaceRoot('/next')
   expect(await adoptPendingWorkspaceRoot()).toEqual({ switchedTo: 'next' })
   expect(await getLibraryPath()).toBe('/next')
+})
+
+/** The project "A" of a workspace that has a theme of its own. */
+function workspaceWithProject(activeThemeId: string): void {
+  vi.stubGlobal('location', { search: '' })
+  const readManifest = async (path: string) => host.json(`${path}/project.hesk`)
+  vi.stubGlobal('desktopAPI', { ...globalThis.desktopAPI, project: { readManifest } })
+  const theme = { type: 'project', id: 'ours', name: 'Ours', files: [], settings: {} }
+  host.put('/old/app-config.json', { libraryPath: '/old' })
+  host.put('/old/Themes/Ours/project.hesk', theme)
+  host.put('/old/Projects/A/project.hesk', { ...theme, id: 'a', name: 'A', slug: 'a', activeThemeId })
+  setConfigPath('/old')
+}
+
+it('lets a usual theme stand in for one that only another computer has, which stays the project’s', async () => {
+  workspaceWithProject('theirs')
+  const { getState, setState } = useEditorStore
+  setState({ themes: [] })
+  await projectFolder().openProjectByDesktopPath('/old/Projects/A')
+  await projectFolder().loadFromFolder()
+  expect(getState().activeThemeId).toBe('theirs')
+  await refreshThemes()
+  expect(getState().getActiveTheme()).toMatchObject({ foundationalKey: 'stage' })
+  const storedAfterSave = async () => {
+    await projectFolder().flushSync()
+    return host.json('/old/Projects/A/project.hesk').activeThemeId as string
+  }
+  expect(await storedAfterSave()).toBe('theirs')
+  getState().setActiveTheme('ours')
+  expect(await storedAfterSave()).toBe('ours')
+  await projectFolder().closeProject()
+})
+
+it('finds the templates of a project that serves as a theme after it was renamed', async () => {
+  workspaceWithProject('ours')
+  await designateProjectAsTheme('/old', '/old/Projects/A', 'A')
+  await refreshThemes()
+  await renameProjectFolder('/old', '/old/Projects/A', 'B')
+  expect(useEditorStore.getState().getThemeById('a')).toMatchObject({ name: 'B', projectPath: '/old/Projects/B' })
+})
+
+it('leaves the project that was open its theme', async () => {
+  workspaceWithProject('ours')
+  const stop = followThemes()
+  await refreshThemes()
+  expect(await projectFolder().openProjectByDesktopPath('/old/Projects/A')).not.toBeNull()
+  await projectFolder().loadFromFolder()
+  projectFolder().enableAutoSync(5000)
+  expect(useEditorStore.getState().activeThemeId).toBe('ours')
+  expect(await switchWorkspaceRoot('/new')).toMatchObject({ ok: true })
+  expect(host.json('/old/Projects/A/project.hesk')).toMatchObject({ activeThemeId: 'ours' })
+  await vi.waitFor(() => expect(useEditorStore.getState().getActiveTheme()?.projectPath).toMatch(/^\/new/), 9000)
+  stop()
 })
 
 it('stays where it is while an output shows something', async () => {

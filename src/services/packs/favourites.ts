@@ -1,6 +1,7 @@
 import { errorText } from '../app/errorText.ts'
 import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../app/settingsFiles.ts'
 import { toastService } from '../app/toastService.ts'
+import { onWorkspaceRootChanged } from '../app/workspaceRoot.ts'
 import { createSnapshot } from '../collab/snapshot.ts'
 import { withKeyLock } from '../projectFolder/project/projectPathLock.ts'
 import { UnreadableFileError } from '../projectFolder/project/swatchesFile.ts'
@@ -22,6 +23,10 @@ export const loadCatalogFavourites = (): Promise<void> =>
   withKeyLock(fileName, async () => catalogFavourites.set((await readStored()) ?? catalogFavourites.get())).catch(
     () => {},
   )
+onWorkspaceRootChanged(() => {
+  catalogFavourites.set([])
+  void loadCatalogFavourites()
+})
 
 export const toggleFavourite = (slug: string): Promise<void> =>
   withKeyLock(fileName, async () => {

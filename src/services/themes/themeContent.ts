@@ -11,7 +11,7 @@ import { readSwatches, type SwatchMap } from '../projectFolder/project/swatchesF
 import { hostFs } from '../projectFolder/project/workspaceFolders.ts'
 import { DesktopStorageBackend } from '../projectFolder/storage/desktopStorageBackend.ts'
 import { renameThemeDesignation } from './themeDesignationRegistry.ts'
-import type { Theme, ThemeBrand, ThemeProjectFields } from './themeRecords.ts'
+import { usualThemeId, type Theme, type ThemeBrand, type ThemeProjectFields } from './themeRecords.ts'
 
 export const templatesFile = 'Templates.hesk'
 export type ThemeManifest = ProjectManifest & ThemeProjectFields
@@ -77,6 +77,9 @@ export function localThemeOf(themeId: string, themes: readonly Theme[]): string 
   if (!origin || themes.some(({ id }) => id === themeId)) return null
   return themes.find(({ foundationalKey }) => foundationalKey === origin)?.id ?? null
 }
+/** The theme that a project's choice means here. The usual one stands in for one that only another computer has. */
+export const themeHere = (themeId: string | null | undefined, themes: readonly Theme[]): string | null =>
+  (themes.some(({ id }) => id === themeId) ? themeId : themeId && localThemeOf(themeId, themes)) || usualThemeId(themes)
 
 joinProjectPorts({
   themes: {

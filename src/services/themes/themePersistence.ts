@@ -3,9 +3,9 @@ import type { RoleRecord } from '../projectFolder/library/roles/roleRecords.ts'
 import { isRecord } from '../../model/equality.ts'
 import type { ProjectManifest } from '../../model/records.ts'
 import { projectPorts } from '../projectFolder/project/projectPorts.ts'
-import { hostFs, isOnDisk, readHostRecord } from '../projectFolder/project/workspaceFolders.ts'
+import { getProjectsPath, hostFs, isOnDisk, readHostRecord } from '../projectFolder/project/workspaceFolders.ts'
 import { listDownloadedPacks, listThemeProjects, loadPackRegistry } from '../projectFolder/project/workspaceListings.ts'
-import { loadThemeDesignations, type ThemeDesignation } from './themeDesignationRegistry.ts'
+import { loadThemeDesignations, renameThemeDesignation, type ThemeDesignation } from './themeDesignationRegistry.ts'
 import type { Theme, ThemeCover, ThemeProjectFields } from './themeRecords.ts'
 
 const filled = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
@@ -77,6 +77,16 @@ async function loadDownloadedThemes(workspacePath: string): Promise<Theme[]> {
   })
 }
 
+/** The workspace's own projects move with it, and lie elsewhere on another computer that shares it. */
+async function findDesignated(workspacePath: string, designation: ThemeDesignation): Promise<ThemeDesignation> {
+  const { projectPath } = designation
+  const folder = /[\\/]Projects[\\/]([^\\/]+)$/.exec(projectPath)?.[1]
+  const here = `${getProjectsPath(workspacePath)}/${folder}`
+  if (!folder || (await isOnDisk(projectPath)) || !(await isOnDisk(here))) return designation
+  await renameThemeDesignation(workspacePath, projectPath, here)
+  return { ...designation, projectPath: here }
+}
+
 async function readDesignated({ projectPath, name, designatedAt }: ThemeDesignation): Promise<Theme> {
   const theme = await readThemeFromFolder(projectPath, name, name)
   if (theme) return { ...theme, designated: true }
@@ -92,7 +102,9 @@ export async function loadThemes(workspacePath: string | null | undefined): Prom
   const own = await readEach(folders, ({ path, name }) => readThemeFromFolder(path, name))
   const downloaded = await loadDownloadedThemes(workspacePath)
   const { designations } = await loadThemeDesignations(workspacePath)
-  const designated = await readEach(designations, readDesignated)
+  const designated = await readEach(designations, async (each) =>
+    readDesignated(await findDesignated(workspacePath, each).catch(() => each)),
+  )
   const byId = new Map<string, Theme>()
   for (const theme of [...own, ...downloaded, ...designated]) if (!byId.has(theme.id)) byId.set(theme.id, theme)
   return [...byId.values()]

@@ -1,5 +1,6 @@
 import type { Swatch } from '../../fills/swatchRef.ts'
 import { isRecord, jsonValuesEqual } from '../../model/equality.ts'
+import { generateUuid } from '../../model/ids.ts'
 import type { SwatchMap } from '../projectFolder/project/swatchesFile.ts'
 
 type Records = Record<string, unknown>
@@ -27,6 +28,21 @@ export const stampThemeSwatchLiterals = <T>(value: T, table: SwatchMap): T =>
     const swatch = swatchIn(record.colorRef, table)
     return swatch?.kind === 'color' && swatch.value ? { ...record, color: swatch.value } : record
   }) as T
+
+/** For a copy of a theme: a project that uses both would otherwise give the slides of the one the colours of the other. */
+export function withOwnSwatches<T>(value: T, theme: SwatchMap): { value: T; swatches: Swatch[] } {
+  const renewed = Object.values(theme).filter(({ kind }) => ['color', 'font', 'gradient'].includes(kind))
+  const ids = new Map(renewed.map(({ id }) => [id, generateUuid()]))
+  const relink = (record: Records): Records => {
+    const id = swatchIn(record, theme)?.id
+    return id && ids.has(id) ? { ...record, swatchId: ids.get(id) } : record
+  }
+  const swatches = Object.values(theme).map((swatch) => ({
+    ...(mapRecords(swatch, relink) as Swatch),
+    id: ids.get(swatch.id) ?? swatch.id,
+  }))
+  return { value: mapRecords(value, relink) as T, swatches }
+}
 
 export interface LentSwatches<T> {
   value: T

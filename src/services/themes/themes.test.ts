@@ -89,6 +89,14 @@ it('lists projects that were marked as themes, also when their folder is gone', 
   expect(await list()).toEqual(['Back'])
 })
 
+it('finds a project that was marked as a theme after the workspace moved', async () => {
+  host.put('/w/Projects/Easter/project.hesk', { id: 'easter', name: 'Easter' })
+  await designateProjectAsTheme('/w', '/before/Projects/Easter', 'Easter')
+  expect(await loadThemes('/w')).toMatchObject([{ id: 'easter', projectPath: '/w/Projects/Easter' }])
+  await undesignateProject('/w', '/w/Projects/Easter')
+  expect(await list()).toEqual([])
+})
+
 it('takes whole packs for themes, until they are excluded', async () => {
   for (const name of ['whole', 'partly', 'empty']) {
     const files = name === 'empty' ? [] : [{ filename: 'a.hesk', type: 'design' }]
