@@ -91,7 +91,9 @@ export function buildChatOverlayLayers({ width, height }: Size): Layer[] {
     const y = height - margin - line - (CHAT_OVERLAY_LINES - 1 - index) * step
     const place = { name: `Chat line ${index + 1}`, x: margin, y, width: 0.6 * width, height: line }
     const look = { fontSize: 0.52 * line, align: 'left', lineHeight: 1.2, verticalAlign: 'bottom' as const }
-    return words({ ...place, ...look }, { role: 'chatLine', variable: `chat.line${index + 1}` })
+    const layer = words({ ...place, ...look }, { role: 'chatLine', variable: `chat.line${index + 1}` })
+    // A second line would stand on the message before.
+    return { ...layer, text: { ...layer.text!, wrap: 'none' as const } }
   })
   return numbered('chat', lines)
 }
