@@ -124,7 +124,7 @@ export function buildQuestionOverlayLayers({ width, height }: Size): Layer[] {
     height: tall * height,
   })
   const question = words(
-    { name: 'Question', ...across(0.08, 0.7, 0.17), fontSize: 0.05 * height, align: 'left' },
+    { name: 'Question', ...across(0.08, 0.7, 0.17), fontSize: 0.04 * height, align: 'left' },
     { role: 'question', variable: 'question.text' },
   )
   return numbered('question', [
@@ -133,7 +133,7 @@ export function buildQuestionOverlayLayers({ width, height }: Size): Layer[] {
       [paintFill({ color: '#0a0a0a' }, { opacity: 0.88 })],
       0.02 * height,
     ),
-    { ...question, text: { ...question.text!, textFit: 'shrink' } },
+    { ...question, text: { ...question.text!, textFit: 'scale-down' } },
     words(
       { name: 'Author', ...across(0.08, 0.87, 0.05), fontSize: 0.03 * height, align: 'left' },
       { role: 'author', variable: 'question.author', fontWeight: 500 },
