@@ -1,0 +1,42 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { account, startAudienceService } from '../../../tests/services/audience/index.ts'
+import { initialAudienceSession } from '../../hooks/editorStore/audienceSlice.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { deckOf, layerOf, startConsole } from '../../presenting/console/consoleFixture.ts'
+import { ovcActivateSlide, ovcLoadActivePresentation } from '../../presenting/console/index.ts'
+import { createSession, loginWithWordPress, setCoOperatorIdentity } from '../../services/orvane/client/index.ts'
+import { advanceSessionToSlide } from './broadcast.ts'
+
+afterEach(() => {
+  useEditorStore.setState({ ...initialAudienceSession(), ovSession: null, ovStatus: 'idle', ovToken: null })
+  vi.unstubAllGlobals()
+})
+
+it('takes phones through a presentation that is too long for one message to the service', async () => {
+  startConsole()
+  const service = await startAudienceService()
+  const { token } = await loginWithWordPress(service.address, account.token)
+  const chat = { enabled: true, mode: 'open', filter: 'off' } as const
+  const ovSession = await createSession({ baseUrl: service.address, token }, 'Sunday', chat)
+  const { publisherKey } = service.session()
+  setCoOperatorIdentity(ovSession.id, { controllerId: 'desk', name: 'Desk', publisherKey })
+  useEditorStore.setState({
+    ovBaseUrl: service.address,
+    ovToken: token,
+    ovSession,
+    ovStatus: 'live',
+    ovBroadcasting: true,
+  })
+  const layers = [layerOf('plate', { name: 'long '.repeat(2000) })]
+  const slides = Array.from({ length: 100 }, (_, at) => [`slide ${at}`, { layers }])
+  await ovcLoadActivePresentation(deckOf(Object.fromEntries(slides) as Parameters<typeof deckOf>[0]))
+  const press = async (at: number) => {
+    await ovcActivateSlide(`slide ${at}`)
+    await advanceSessionToSlide(useEditorStore.getState().ovcLiveSlide!, {})
+    expect(service.session().pointers['orvane-fluid']).toMatchObject({ slideId: `slide ${at}` })
+  }
+  for (const at of [99, 60, 0]) await press(at)
+  // From one to the next, each is there before its press.
+  for (let at = 1; at <= 40; at++) await press(at)
+  expect(service.callsTo(`/sessions/${ovSession.id}/advance`)).toHaveLength(40)
+})
