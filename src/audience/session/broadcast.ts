@@ -61,7 +61,7 @@ export const noteDelivery = (fileId: string, delivery: Delivery): void => void r
 const pushedAs = (built: Built, snapshot: LiveSnapshot, wire = JSON.stringify(snapshot)) => ({
   built,
   wire,
-  slideIds: new Set(snapshot.slides.map(({ id }) => id)),
+  slideIds: new Set([...snapshot.slides, ...(snapshot.overlaySlides ?? [])].map(({ id }) => id)),
 })
 /** For the first snapshot, which goes with the start. */
 export function noteStartedWith(built: Built, snapshot: LiveSnapshot): void {
@@ -110,7 +110,8 @@ export const pushBuild = (built: Built, { isForced = false } = {}): Promise<void
     const pointers = built === records.current ? pointersOf(built) : null
     if (!pointers) return false
     const whole = withoutLocalAddresses(carryOverDelivery(built.raw, records.deliveries.get(built.file.id)))
-    const snapshot = withinServiceLimit(whole, Object.values(pointers)[0]?.slideId)
+    const slideId = Object.values(pointers)[0]?.slideId
+    const snapshot = withinServiceLimit(whole, slideId, getState().ovcActiveOverlayIds)
     const wire = JSON.stringify(snapshot)
     if (!isForced && wire === records.pushed?.wire) {
       records.pushed.built = built
@@ -251,8 +252,7 @@ export function postCard(card: HeskSlide | null): Promise<void> {
 let overlayTurn = Promise.resolve()
 export function ovSetOverlay(note: OverlayNote): Promise<void> {
   const tell = async () => {
-    const isMissing =
-      note.action === 'show' && !records.pushed?.built.raw.overlaySlides?.some(({ id }) => id === note.slideId)
+    const isMissing = note.action === 'show' && !records.pushed?.slideIds.has(note.slideId)
     if (isMissing) await ovRepublishIfContentChanged()
     // While the service is away they would queue up behind each other, and the catching up sends those that are on.
     await inTurn(

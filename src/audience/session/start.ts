@@ -102,9 +102,9 @@ async function openSession(session: AudienceSession, hold: boolean): Promise<boo
   try {
     const [built, identity] = await Promise.all([buildOnAir({ isHeld: hold, goingLive: true }), machineIdentity()])
     if (built.raw.warnings) console.warn('[ov] snapshot has warnings:', built.raw.warnings)
-    const initialByFormat =
-      pointersOf(built) ?? pointersAt(built.raw, built.restingId ?? built.raw.slides[0]?.id ?? '')
-    const snapshot = withinServiceLimit(withoutLocalAddresses(built.raw), Object.values(initialByFormat)[0]?.slideId)
+    const initialByFormat = pointersOf(built) ?? pointersAt(built.raw, built.restingId ?? built.raw.slides[0]?.id ?? '')
+    const [{ slideId } = {}] = Object.values(initialByFormat)
+    const snapshot = withinServiceLimit(withoutLocalAddresses(built.raw), slideId, getState().ovcActiveOverlayIds)
     setCoOperatorIdentity(session.id, identity)
     const { publisherKey, coOperatorChannel } = await startSessionWithSnapshot(
       sessionAccess(session.id),
