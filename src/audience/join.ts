@@ -155,8 +155,9 @@ function followStore(): void {
   onAccountSessionChange(() => {
     const [before, now] = [account, getSignedInUser()?.email]
     account = now
-    // A running session keeps its token: an account that ran out must not cut the phones off.
-    if (before !== now && before && !isSessionLive()) ovSignOut()
+    // A running session keeps its token: an account that ran out must not cut the phones off. Whoever signs in after it
+    // gets their own.
+    if (before !== now && (before || getState().ovToken) && !isSessionLive()) ovSignOut()
     if (before !== now && now) void ovReconcileLaunchSession()
   })
 }

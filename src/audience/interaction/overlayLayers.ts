@@ -91,7 +91,9 @@ export function buildChatOverlayLayers({ width, height }: Size): Layer[] {
     const y = height - margin - line - (CHAT_OVERLAY_LINES - 1 - index) * step
     const place = { name: `Chat line ${index + 1}`, x: margin, y, width: 0.6 * width, height: line }
     const look = { fontSize: 0.52 * line, align: 'left', lineHeight: 1.2, verticalAlign: 'bottom' as const }
-    return words({ ...place, ...look }, { role: 'chatLine', variable: `chat.line${index + 1}` })
+    const layer = words({ ...place, ...look }, { role: 'chatLine', variable: `chat.line${index + 1}` })
+    // A second line would stand on the message before.
+    return { ...layer, text: { ...layer.text!, wrap: 'none' as const } }
   })
   return numbered('chat', lines)
 }
@@ -122,7 +124,7 @@ export function buildQuestionOverlayLayers({ width, height }: Size): Layer[] {
     height: tall * height,
   })
   const question = words(
-    { name: 'Question', ...across(0.08, 0.7, 0.17), fontSize: 0.05 * height, align: 'left' },
+    { name: 'Question', ...across(0.08, 0.7, 0.17), fontSize: 0.04 * height, align: 'left' },
     { role: 'question', variable: 'question.text' },
   )
   return numbered('question', [
@@ -131,7 +133,7 @@ export function buildQuestionOverlayLayers({ width, height }: Size): Layer[] {
       [paintFill({ color: '#0a0a0a' }, { opacity: 0.88 })],
       0.02 * height,
     ),
-    { ...question, text: { ...question.text!, textFit: 'shrink' } },
+    { ...question, text: { ...question.text!, textFit: 'scale-down' } },
     words(
       { name: 'Author', ...across(0.08, 0.87, 0.05), fontSize: 0.03 * height, align: 'left' },
       { role: 'author', variable: 'question.author', fontWeight: 500 },

@@ -48,12 +48,18 @@ let ovcThemeOverlaySlides = [...forTheRoom, question]
 /** They have nothing to show without a session. */
 export const listSessionOverlays = (): OverlayEntry[] => (isSessionLive() ? ovcThemeOverlaySlides : [])
 
-/** A theme's band also serves polls; a question of the audience has no answers to choose from. */
-function withoutOptions(slide: HeskSlide): HeskSlide {
-  const variants = Object.entries(slide.variants).map(([key, variant]) => [
-    key,
-    { ...variant, layers: variant.layers.filter(({ role }) => !/^option\d$/.test(role ?? '')) },
-  ])
+/** A theme's band also serves polls. A question of the audience has no answers to choose from, and may need their room. */
+export function withoutOptions(slide: HeskSlide): HeskSlide {
+  const isOption = ({ role }: Layer) => /^option\d$/.test(role ?? '')
+  const variants = Object.entries(slide.variants).map(([key, variant]) => {
+    const foot = Math.max(...variant.layers.filter(isOption).map(({ y, height }) => y + height))
+    const layers = variant.layers
+      .filter((layer) => !isOption(layer))
+      .map((layer) =>
+        layer.role === 'question' ? { ...layer, height: Math.max(layer.height, foot - layer.y) } : layer,
+      )
+    return [key, { ...variant, layers }]
+  })
   return { ...slide, variants: Object.fromEntries(variants) as HeskSlide['variants'] }
 }
 

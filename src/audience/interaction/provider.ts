@@ -53,6 +53,15 @@ export function rankPlayers({ ovLiveScores, ovScoreNames, ovLastRoundStandings }
   return [...players.values()].toSorted((a, b) => b.score - a.score || a.name.localeCompare(b.name))
 }
 
+/** As many letters as stand beside the join card; those of wide scripts count twice. */
+const CHAT_LINE_LETTERS = 80
+function cutToChatLine(text: string): string {
+  const letters = Array.from(text.replace(/\s+/g, ' '))
+  let room = CHAT_LINE_LETTERS
+  const end = letters.findIndex((letter) => (room -= letter >= '\u2e80' ? 2 : 1) < 0)
+  return end < 0 ? letters.join('') : `${letters.slice(0, end).join('').trimEnd()}…`
+}
+
 function sessionRows({
   ovConnectedCount,
   ovReactionEvents,
@@ -64,7 +73,7 @@ function sessionRows({
   const address = code && withoutScheme(code.url)
   const chatLine = (line: number) => {
     const message = ovChatMessages[ovChatMessages.length - CHAT_OVERLAY_LINES - 1 + line]
-    return message ? `${message.from === 'host' ? 'Host' : message.from}: ${message.text}` : null
+    return message ? cutToChatLine(`${message.from === 'host' ? 'Host' : message.from}: ${message.text}`) : null
   }
   return [
     ['session.qr', 'Join QR', code?.dataUrl, 'image'],

@@ -27,11 +27,11 @@ import { CoOpBar } from '../coOperators/CoOpBar.tsx'
 import { ovLeaveKeepRunning } from '../coOperators/control.ts'
 import { JOIN_QR_OVERLAY_SYNTHETIC_ID, toggleJoinCard } from '../interaction/overlaySlides.ts'
 import { isHeld, isSessionLive, isViewer, sessionClock, withoutScheme } from '../session/access.ts'
-import { ovClearError, ovSetBroadcasting, ovSignOut } from '../session/lifecycle.ts'
+import { ovClearError, ovSetBroadcasting } from '../session/lifecycle.ts'
 import { openAudienceDialog } from './dialogRequests.ts'
 import { codeFace, inRow, Problem, Quiet, stacked, useTick } from './parts.tsx'
 import { countPrepared } from './readiness.ts'
-import { askToEndSession, SessionPopover } from './SessionPopover.tsx'
+import { askToEndSession, askToSignOut, SessionPopover } from './SessionPopover.tsx'
 
 const { getState } = useEditorStore
 const busyLabels: Record<string, string> = { authing: 'Connecting…', starting: 'Starting…', ending: 'Ending…' }
@@ -178,7 +178,7 @@ function sessionEntries(): Entry[] {
     { label: 'Send to a screen…', act: () => openAudienceDialog({ name: 'send' }) },
     { label: 'Records…', act: () => openAudienceDialog({ name: 'records' }) },
     { label: 'Past Sessions...', act: () => openAudienceDialog({ name: 'replay' }) },
-    { label: 'Sign Out of Orvane', isDisabled: !ovToken, act: ovSignOut },
+    { label: 'Sign Out of Orvane', isDisabled: !ovToken, act: askToSignOut },
   ]
 }
 

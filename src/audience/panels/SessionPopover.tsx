@@ -7,8 +7,8 @@ import { confirmService } from '../../services/app/confirmService.ts'
 import { InspectorCheckbox } from '../../ui/fields/InspectorCheckbox.tsx'
 import { ovSetShowQrOnPopout } from '../interaction/overlaySlides.ts'
 import { useJoinCode } from '../interaction/provider.ts'
-import { isHeld, isViewer } from '../session/access.ts'
-import { ovEndSession } from '../session/lifecycle.ts'
+import { isHeld, isSessionLive, isViewer } from '../session/access.ts'
+import { ovEndSession, ovSignOut } from '../session/lifecycle.ts'
 import { codeFace, CopyLine, inRow, Quiet, stacked } from './parts.tsx'
 import { MediaUploadStatus, PreloadReadinessPanel } from './ReadinessPanels.tsx'
 
@@ -20,6 +20,17 @@ export async function askToEndSession(): Promise<void> {
   }
   if (isViewer() || (await confirmService.confirm({ ...question, confirmLabel: 'End', confirmColor: 'error' })))
     await ovEndSession()
+}
+
+/** The session goes on without a host: nobody would move the phones any more. */
+export async function askToSignOut(): Promise<void> {
+  const question = {
+    title: 'Sign out in the middle of a session?',
+    body: 'Phones and paired screens keep what they show, and no longer follow.',
+  }
+  const isHosting = isSessionLive() && !isViewer()
+  if (!isHosting || (await confirmService.confirm({ ...question, confirmLabel: 'Sign out', confirmColor: 'error' })))
+    ovSignOut()
 }
 
 export function SessionPopover({ anchor, onClose }: { anchor: HTMLElement; onClose: () => void }) {

@@ -123,14 +123,16 @@ function prePourNextScreenSet(screen: OutputDestination, { picture }: RenderPlan
 
 async function pushScreenSetToDevice(screen: OutputDestination, isOvertaken: () => boolean): Promise<void> {
   const [{ id }, deviceId, plan] = [screen, deviceIdOf(screen), planForDestination(screen)]
-  if (id in getState().ovcHeldDestinationIds && sent.get(id)) return
+  const isHeld = id in getState().ovcHeldDestinationIds
+  if (isHeld && sent.get(id)) return
   if (!needsOwnSet(screen, plan)) {
     if (sent.get(id) !== '') await clearDeviceScreenSet(serviceAccess(), deviceId)
     sent.set(id, '')
     return noteStatus(id, null)
   }
   const built = await buildDeviceScreenSet(screen, plan)
-  if (!built || isOvertaken() || !isSessionLive()) return
+  // The show may have gone on meanwhile: a held screen keeps what it was held on.
+  if (!built || (!isHeld && isOvertaken()) || !isSessionLive()) return
   const fingerprint = JSON.stringify(built.body)
   if (fingerprint !== sent.get(id))
     await setDeviceScreenSet(serviceAccess(), deviceId, { ...built.body, version: Date.now() })

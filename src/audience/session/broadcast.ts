@@ -23,6 +23,7 @@ import {
 import { withoutLocalAddresses } from '../../services/orvane/delivery/localAddresses.ts'
 import { carryOverDelivery, type Delivery } from '../../services/orvane/snapshot/build.ts'
 import type { LiveSnapshot } from '../../services/orvane/snapshot/records.ts'
+import { withinServiceLimit } from '../../services/orvane/snapshot/serviceLimit.ts'
 import { mapVariants } from '../../services/orvane/snapshot/variants.ts'
 import { isSessionLive, isStillLive, isViewer, liveAccess, logFailure, sessionClock } from './access.ts'
 import { ovBackgroundClockForAdvance } from './backgroundPlayback.ts'
@@ -39,7 +40,7 @@ interface Cue {
 const freshRecords = () => ({
   /** The newest build, and the one that the service has. */
   current: null as Built | null,
-  pushed: null as { built: Built; wire: string } | null,
+  pushed: null as { built: Built; wire: string; slideIds: ReadonlySet<string> } | null,
   /** The press that receivers have not heard of yet. */
   cue: null as Cue | null,
   /** Something did not arrive, or was not sent during a pause: all is sent again when the service answers. */
@@ -57,9 +58,14 @@ export const resetBroadcast = ({ leavesAlone = false } = {}): void =>
   void (records = { ...freshRecords(), leavesAlone })
 export const currentBuild = (): Built | null => records.current
 export const noteDelivery = (fileId: string, delivery: Delivery): void => void records.deliveries.set(fileId, delivery)
+const pushedAs = (built: Built, snapshot: LiveSnapshot, wire = JSON.stringify(snapshot)) => ({
+  built,
+  wire,
+  slideIds: new Set([...snapshot.slides, ...(snapshot.overlaySlides ?? [])].map(({ id }) => id)),
+})
 /** For the first snapshot, which goes with the start. */
 export function noteStartedWith(built: Built, snapshot: LiveSnapshot): void {
-  Object.assign(records, { current: built, pushed: { built, wire: JSON.stringify(snapshot) } })
+  Object.assign(records, { current: built, pushed: pushedAs(built, snapshot) })
   recordLiveSnapshotTheme(getState().activeThemeId)
 }
 
@@ -103,7 +109,9 @@ export const pushBuild = (built: Built, { isForced = false } = {}): Promise<void
   inTurn('[ov] refresh: snapshot push failed', async (access) => {
     const pointers = built === records.current ? pointersOf(built) : null
     if (!pointers) return false
-    const snapshot = withoutLocalAddresses(carryOverDelivery(built.raw, records.deliveries.get(built.file.id)))
+    const whole = withoutLocalAddresses(carryOverDelivery(built.raw, records.deliveries.get(built.file.id)))
+    const slideId = Object.values(pointers)[0]?.slideId
+    const snapshot = withinServiceLimit(whole, slideId, getState().ovcActiveOverlayIds)
     const wire = JSON.stringify(snapshot)
     if (!isForced && wire === records.pushed?.wire) {
       records.pushed.built = built
@@ -117,7 +125,7 @@ export const pushBuild = (built: Built, { isForced = false } = {}): Promise<void
       cue ? applyTransitionToPointedVariants(snapshot, pointers, cue.transition) : snapshot,
       pointers,
     )
-    own.pushed = { built, wire }
+    own.pushed = pushedAs(built, snapshot, wire)
     recordLiveSnapshotTheme(themeId)
     if (isStillLive(access.sessionId))
       setState({ ovCurrentByFormat: pointers, ovLivePresentationFileId: built.restingId ? null : built.file.id })
@@ -128,9 +136,10 @@ const ovAdvanceSlide = () =>
   inTurn('[ov] the new slide was not told:', async (access) => {
     const { cue, pushed } = records
     const advance = cue && pushed && pointersOf(pushed.built)
-    if (!advance) return false
+    const { slideId = '', buildStep } = Object.values(advance ?? {})[0] ?? {}
+    // Of a long presentation that slide may still be on its way.
+    if (!advance || !pushed.slideIds.has(slideId)) return false
     records.cue = null
-    const { buildStep } = Object.values(advance)[0] ?? {}
     const timing = { ...ovBackgroundClockForAdvance(), showAt: sessionClock.fromLocal(cue.showAt) }
     await advanceSlide(access, {
       mode: 'linked',
@@ -186,29 +195,41 @@ function transitionOf(live: LiveSlide, asked: StoredMotion | undefined): object 
   })
 }
 
+const hasNextOf = ({ order, stepIndex }: LiveSlide): boolean => {
+  const next = order.slice(stepIndex + 1).find(({ tier }) => tier !== 'overlay')
+  return !next || records.pushed?.slideIds.has(next.id) === true
+}
+
 /** Moves the pointers where the service has the slide already; else the deck goes first. */
-export function advanceSessionToSlide(
+export async function advanceSessionToSlide(
   live: LiveSlide,
   how: { cueAt?: number; transition?: StoredMotion },
 ): Promise<void> {
   const isBackgroundBack = showing.clearedOnSlideId !== null && getState().ovcLiveBackground !== null
   Object.assign(showing, { card: null }, isBackgroundBack && { clearedOnSlideId: null })
   records.leavesAlone = false
-  if (!isBroadcasting()) return Promise.resolve()
+  if (!isBroadcasting()) return
   records.cue = {
     showAt: how.cueAt ?? Math.max(Date.now(), live.pressedAt + SHOW_AT_LEAD_MS),
     transition: transitionOf(live, how.transition),
   }
-  const built = records.pushed?.built
+  const { built, slideIds } = records.pushed ?? {}
   const isThere =
-    built && built === records.current && built.file === live.file && !isBackgroundBack && pointersOf(built)
-  return isThere ? ovAdvanceSlide() : ovRepublishIfContentChanged()
+    built &&
+    built === records.current &&
+    built.file === live.file &&
+    slideIds?.has(live.slideId) &&
+    !isBackgroundBack &&
+    pointersOf(built)
+  if (isThere) await ovAdvanceSlide()
+  // Of a long presentation the next part goes before it is needed.
+  if (!isThere || !hasNextOf(live)) await ovRepublishIfContentChanged()
 }
 
 /** Whether the service has a snapshot with the slide. A slow screen is never waited for. */
 export async function ovRoomReadyFor(slideId: string): Promise<boolean> {
   await (queued ?? running)
-  return records.pushed?.built.raw.slides.some(({ id }) => id === slideId) ?? false
+  return records.pushed?.slideIds.has(slideId) ?? false
 }
 
 export async function clearSessionContent(kind: 'slide' | 'background' | 'all'): Promise<void> {
@@ -231,8 +252,7 @@ export function postCard(card: HeskSlide | null): Promise<void> {
 let overlayTurn = Promise.resolve()
 export function ovSetOverlay(note: OverlayNote): Promise<void> {
   const tell = async () => {
-    const isMissing =
-      note.action === 'show' && !records.pushed?.built.raw.overlaySlides?.some(({ id }) => id === note.slideId)
+    const isMissing = note.action === 'show' && !records.pushed?.slideIds.has(note.slideId)
     if (isMissing) await ovRepublishIfContentChanged()
     // While the service is away they would queue up behind each other, and the catching up sends those that are on.
     await inTurn(

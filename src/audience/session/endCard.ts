@@ -3,6 +3,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { EndCard } from '../../services/orvane/client/index.ts'
 import { withoutLocalAddresses } from '../../services/orvane/delivery/localAddresses.ts'
+import { withinServiceLimit } from '../../services/orvane/snapshot/serviceLimit.ts'
 import { variantKeyFor } from '../../services/orvane/snapshot/variants.ts'
 import { logFailure } from './access.ts'
 import { buildDeckSnapshot, readDeck, runtimeScreenFormatIdsFor, type Deck } from './decks.ts'
@@ -39,7 +40,9 @@ async function resolveEndCardMedia({ card, media: sending }: BuiltEndCard): Prom
   if (!media) toastService.warning('End card image couldn’t be sent in time — ending without it')
   else if (media.failures.length > media.fontFailures.length)
     toastService.warning('End card image couldn’t be sent — ending without it')
-  return { ...card, snapshot: withoutLocalAddresses(media?.snapshot ?? card.snapshot) }
+  const snapshot = withinServiceLimit(withoutLocalAddresses(media?.snapshot ?? card.snapshot), undefined)
+  const isSent = ({ slideId }: { slideId: string }) => snapshot.slides.some(({ id }) => id === slideId)
+  return { ...card, snapshot, pointers: card.pointers.filter(isSent) }
 }
 
 /**

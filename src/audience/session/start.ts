@@ -22,6 +22,7 @@ import {
   writeLiveSessionPointer,
   type LiveSessionPointer,
 } from '../../services/orvane/livePointer.ts'
+import { withinServiceLimit } from '../../services/orvane/snapshot/serviceLimit.ts'
 import { ovJoinLiveSession } from '../coOperators/control.ts'
 import { machineIdentity } from '../coOperators/machineIdentity.ts'
 import { beginHosting, reclaimHosting } from '../coOperators/roles.ts'
@@ -101,8 +102,9 @@ async function openSession(session: AudienceSession, hold: boolean): Promise<boo
   try {
     const [built, identity] = await Promise.all([buildOnAir({ isHeld: hold, goingLive: true }), machineIdentity()])
     if (built.raw.warnings) console.warn('[ov] snapshot has warnings:', built.raw.warnings)
-    const snapshot = withoutLocalAddresses(built.raw)
-    const initialByFormat = pointersOf(built) ?? pointersAt(snapshot, built.restingId ?? snapshot.slides[0]?.id ?? '')
+    const initialByFormat = pointersOf(built) ?? pointersAt(built.raw, built.restingId ?? built.raw.slides[0]?.id ?? '')
+    const [{ slideId } = {}] = Object.values(initialByFormat)
+    const snapshot = withinServiceLimit(withoutLocalAddresses(built.raw), slideId, getState().ovcActiveOverlayIds)
     setCoOperatorIdentity(session.id, identity)
     const { publisherKey, coOperatorChannel } = await startSessionWithSnapshot(
       sessionAccess(session.id),

@@ -158,6 +158,8 @@ export function withinOriginalsBudget(snapshot: LiveSnapshot): LiveSnapshot {
     )
     .map((one) => ({ ...one, size: jsonBytes(one.layer.bakedOriginal) }))
     .toSorted((a, b) => b.size - a.size)
+  // One that is too long even without them goes in parts, which have room for them.
+  if (carriers.reduce((least, { size }) => least - size, bytes) > ORIGINALS_BUDGET_BYTES) return snapshot
   const dropped = carriers.filter(({ size }) => bytes > ORIGINALS_BUDGET_BYTES && (bytes -= size))
   const lighter = mapVariants(snapshot, ({ variant }) =>
     mapLayers(variant, (layer) => [
