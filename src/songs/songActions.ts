@@ -8,6 +8,7 @@ import { addSongFile, type SongBuildRequest } from '../hooks/songs/songPresentat
 import { waitForThemes } from '../hooks/themes/followThemes.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { pickFiles } from '../services/app/pickFiles.ts'
+import { readTextFile } from '../services/app/readTextFile.ts'
 import { toastService } from '../services/app/toastService.ts'
 import { counted } from '../services/app/amountTexts.ts'
 
@@ -50,17 +51,6 @@ export async function handleNewSong(): Promise<void> {
   }
 }
 
-/** Charts of older programs are not UTF-8. */
-async function readChart(file: File): Promise<string> {
-  const bytes = new Uint8Array(await file.arrayBuffer())
-  const wide = bytes[0] === 0xff ? 'utf-16le' : bytes[0] === 0xfe ? 'utf-16be' : null
-  try {
-    return new TextDecoder(wide ?? 'utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    return new TextDecoder('windows-1252').decode(bytes)
-  }
-}
-
 /** Each file becomes a song of the library; the last one stays open. */
 export async function importChordProFiles(): Promise<void> {
   const files = await pickFiles([...chordProExtensions, '.txt'].join(), { isMultiple: true })
@@ -70,7 +60,7 @@ export async function importChordProFiles(): Promise<void> {
   const failures: string[] = []
   for (const file of files) {
     try {
-      const chordPro = await readChart(file)
+      const chordPro = await readTextFile(file)
       const heading = readPastedSong(chordPro).metadata.title ?? file.name.replace(/\.\w+$/, '')
       await addSongFile(songOfSubmission({ content: { heading }, options: { chordPro } }), themeId)
     } catch (error) {

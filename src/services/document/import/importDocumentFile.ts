@@ -1,5 +1,6 @@
 import { isRecord } from '../../../model/equality.ts'
 import type { EditorDocument, RichTextNode } from '../../../model/records.ts'
+import { readTextFile } from '../../app/readTextFile.ts'
 import type { AssetService } from '../../projectFolder/assets/AssetService.ts'
 import { contentOf, readDocumentContent } from '../editor/documentSchema.ts'
 import { wordHighlightPrefix } from '../highlights/coloredHighlights.ts'
@@ -42,7 +43,7 @@ const reasonOf = (error: unknown) => (error instanceof Error ? `${error.name} ${
 const foreignContent = (html: string) => contentOf(htmlToDocumentNode(tidyForeignHtml(html)))
 
 async function importHtmlAsDocument(file: File): Promise<ImportedDocument> {
-  const html = await file.text()
+  const html = await readTextFile(file)
   const title = new DOMParser().parseFromString(html, 'text/html').title.trim()
   return { name: title || nameOf(file), content: foreignContent(html), pageMetadata: extractPageMetadata(html) }
 }
@@ -98,11 +99,11 @@ async function importPdfAsDocument(file: File): Promise<ImportedDocument> {
 
 const importTxtAsDocument = async (file: File): Promise<ImportedDocument> => ({
   name: nameOf(file),
-  content: plainTextToContent(await file.text()),
+  content: plainTextToContent(await readTextFile(file)),
 })
 
 async function chordProToImportedDocument(file: File): Promise<ImportedDocument> {
-  const text = await file.text()
+  const text = await readTextFile(file)
   const title = [...text.matchAll(/^\{title:(.*)\}/gim)].at(-1)?.[1]!.trim()
   return { name: title || nameOf(file, 'Song'), type: 'song', content: chordProToContent(text), chordProContent: text }
 }
@@ -121,7 +122,7 @@ async function readDocumentRecord(file: File): Promise<ImportedDocument> {
 type Importer = (file: File) => Promise<ImportedDocument>
 const importMarkdown: Importer = async (file) => ({
   name: nameOf(file),
-  content: contentOf(restoreImportedHighlightTypes(markdownToDocumentNode(await file.text()), [])),
+  content: contentOf(restoreImportedHighlightTypes(markdownToDocumentNode(await readTextFile(file)), [])),
 })
 const importers = new Map<string, Importer>([
   ['.pdf', importPdfAsDocument],
