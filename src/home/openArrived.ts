@@ -5,12 +5,17 @@ import { openProjectFile } from '../projects/files/openProjectFile.ts'
 import { projectStarted } from '../projects/projectStart.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { toastService } from '../services/app/toastService.ts'
+import { foldName } from '../services/projectFolder/fileNames.ts'
+import { lastSegment } from '../services/projectFolder/library/folderPaths.ts'
 import { handleLooseFileOpen } from './openLooseFiles.ts'
 
 export async function openInProject(projectPath: string, filePath: string): Promise<void> {
   const file = await openProjectFile(projectPath, filePath)
   // The project's own document means the project.
   if (file !== false) useEditorStore.getState().setEditorMode(file?.fileType === 'document' ? 'document' : 'design')
+  const name = lastSegment(filePath)
+  if (file === null && foldName(name) !== 'project.hesk')
+    toastService.error(`Couldn't open "${name}" — it isn't in the loaded project.`)
 }
 
 const openFile = ({ filePath, projectPath }: OpenedFileRequest): Promise<void> =>

@@ -8,6 +8,7 @@ import { addSongFile, type SongBuildRequest } from '../hooks/songs/songPresentat
 import { waitForThemes } from '../hooks/themes/followThemes.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { pickFiles } from '../services/app/pickFiles.ts'
+import { readTextFile } from '../services/app/readTextFile.ts'
 import { toastService } from '../services/app/toastService.ts'
 import { counted } from '../services/app/amountTexts.ts'
 import { readTextFile } from '../services/document/import/readTextFile.ts'

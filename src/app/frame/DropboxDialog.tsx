@@ -56,6 +56,11 @@ function Connect({ onConnected }: { onConnected: () => void }) {
 }
 
 const day = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' })
+/** Nothing for a project that doesn't say when it was saved. */
+const dayOf = ({ updatedAt }: ProjectManifest) => {
+  const time = Date.parse(updatedAt)
+  return time ? day.format(time) : undefined
+}
 function Projects({ listing, pick }: { listing: Listing; pick: ((project: ProjectManifest) => void) | null }) {
   if (!listing) return <CircularProgress aria-label="Loading" size={24} sx={{ display: 'block', mx: 'auto', my: 3 }} />
   if ('problem' in listing) return <Typography color="error">{listing.problem}</Typography>
@@ -64,11 +69,11 @@ function Projects({ listing, pick }: { listing: Listing; pick: ((project: Projec
   return (
     <List dense sx={{ maxHeight: 320, overflowY: 'auto' }}>
       {listing.projects.map((project) => (
-        <ListItemButton key={project.id} disabled={!pick} onClick={() => pick?.(project)}>
+        <ListItemButton key={project.slug} disabled={!pick} onClick={() => pick?.(project)}>
           <ListItemIcon sx={{ minWidth: 36 }}>
             <FolderOutlined />
           </ListItemIcon>
-          <ListItemText primary={project.name} secondary={day.format(new Date(project.updatedAt))} />
+          <ListItemText primary={project.name} secondary={dayOf(project)} />
         </ListItemButton>
       ))}
     </List>

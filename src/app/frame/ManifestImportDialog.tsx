@@ -48,7 +48,9 @@ export function ManifestImportDialog({ manifest, onClose }: { manifest: object; 
     setBusy(true)
     const address = addressOf(source)
     const { localAssetMap, missing } = await fetchManifestPictures(designs, address)
-    const manifest = { designs, _localAssetMap: localAssetMap }
+    // On the web it may be found later; a place on this computer means nothing to whoever opens the file elsewhere.
+    const gone = isWebAddress(source) ? [] : missing.map((path) => [path, ''])
+    const manifest = { designs, _localAssetMap: { ...Object.fromEntries(gone), ...localAssetMap } }
     const { getState: get, setState: set } = useEditorStore
     get().loadProPresenterManifest(manifest, address, null)
     const file = get().files.find(({ id }) => id === get().activeFileId)

@@ -59,6 +59,16 @@ it.each([
   expect(calls).toEqual(expected)
 })
 
+it('says that the last project is gone from its place, before another one opens', async () => {
+  const toast = vi.spyOn(toastService, 'warning').mockImplementation(() => {})
+  const project = { openProjectByDesktopPath: async () => null }
+  await startProject(options({ project, last: { path: '/w/Sunday', storageMode: 'filesystem' } }))
+  expect([calls, toast.mock.calls[0]![0]]).toEqual([
+    ['create', 'fit'],
+    expect.stringContaining('"Sunday" is no longer at /w/Sunday'),
+  ])
+})
+
 it('keeps the last project in mind while its drive does not answer', async () => {
   vi.stubGlobal('desktopAPI', {
     isDesktopHost: true,

@@ -1,7 +1,10 @@
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { lastSegment } from '../../services/projectFolder/library/folderPaths.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
+import { isOnDisk } from '../../services/projectFolder/project/workspaceFolders.ts'
+import { folderState } from '../../hooks/projectFolder/folderState.ts'
 import type { ProjectFolderContextValue } from '../../hooks/projectFolder/useProjectFolderV2.tsx'
 
 type OpenedProject = Pick<ProjectService, 'loadProject'>
@@ -80,13 +83,25 @@ const quietly = (work: Promise<OpenedProject | null>, problem: string) =>
     return null
   })
 
+/** Without a word, whoever looks for it would take what opens in its place for an emptied project. */
+async function tellUnopened(path: string): Promise<void> {
+  const { error } = folderState.getState()
+  const name = lastSegment(path)
+  const reason = (await isOnDisk(path))
+    ? `"${name}" could not be opened${error ? `: ${error}` : ''}`
+    : `"${name}" is no longer at ${path}. If it was moved or renamed, open its folder from Projects.`
+  toastService.warning(reason, 12_000)
+}
+
 async function openByFolder({ project, last }: StartOptions): Promise<OpenedProject | null> {
   const { path } = last
   if (!path || last.storageMode !== 'filesystem') return null
   console.log(`${tag} Restoring project folder:`, path)
   const opened = await quietly(project.openProjectByDesktopPath(path), 'Could not open the last folder:')
-  if (!opened) console.warn(`${tag} Restoring by folder failed, trying the other ways`)
-  return opened
+  if (opened) return opened
+  console.warn(`${tag} Restoring by folder failed, trying the other ways`)
+  await tellUnopened(path)
+  return null
 }
 
 async function openById({ project, last, forgetLastProject }: StartOptions): Promise<OpenedProject | null> {

@@ -35,8 +35,9 @@ const importMedia = (files: readonly File[], noun: 'image' | 'video', show?: Sli
   withImportProgress(async (report) => {
     await projectStarted()
     const project = (await ensureSafeImportProject(projectFolder())) && getCurrentProjectService()
-    if (!project || getProjectFileService().isReadOnly())
-      return toastService.error(`Open a project first to import ${noun}s`)
+    if (!project) return toastService.error(`Open a project first to import ${noun}s`)
+    if (getProjectFileService().isReadOnly())
+      return toastService.error(`This project can only be read. Open another one to import ${noun}s.`)
     const known = new Set((await project.assetService.getAllAssets()).map(({ hash }) => hash))
     const outcome: Outcome = { added: [], present: [], failed: [] }
     const taken: PlaceableMedia[] = []

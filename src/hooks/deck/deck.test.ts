@@ -120,6 +120,17 @@ it('keeps the files of a copied project apart, and knows one folder by all its n
   expect(await namesOnDisk('a')).toEqual(['a1?', 'a2?', 'a3?'])
 })
 
+it('keeps an edit of the open file that lies in a folder of its own', async () => {
+  await openProject(disk, [storedFile('2024/files/a', { a1: 'one' })])
+  await getState().setActiveFile('2024/files/a')
+  expect(await save('2024/files/a', rename('!'))).toBe(true)
+  expect(await persistPresentationSettingsToFile(path('2024/files/a'), { loopAtEnd: true }, {})).toBe(true)
+  type('typed')
+  await getState().flushAutoSaveNow()
+  expect(await namesOnDisk('2024/files/a')).toEqual(['a1!'])
+  expect(await fileOnDisk(disk, '2024/files/a')).toMatchObject({ presentationSettings: { loopAtEnd: true } })
+})
+
 it('adds a slide to a file that the editor holds, open or in the background', async () => {
   const [slide] = storedFile('x', { new: 'five' }).slides
   const add = (name: string, id: string) => addSlideToOpenFile(path(name), { ...slide!, id })

@@ -5,7 +5,6 @@ import {
 } from '../../services/projectFolder/assets/mediaLayers.ts'
 import type { PlaceableMedia } from '../../services/projectFolder/assets/placeableMedia.ts'
 import { foldName, storeFileFilename } from '../../services/projectFolder/fileNames.ts'
-import { lastSegment } from '../../services/projectFolder/library/folderPaths.ts'
 import type {
   HeskFile,
   HeskSlide,
@@ -16,14 +15,13 @@ import type {
 } from '../../model/records.ts'
 import { heskSlideToStoreSlide } from '../../model/slideConversion.ts'
 import { enqueueKeyedWrite, fileWriteKey } from '../../services/projectFolder/project/fileWriteChain.ts'
-import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { EditorGet } from '../editorStore/state.ts'
 import { isFileContentConfirmed } from '../saving/loadedFiles.ts'
 import { patchFile } from '../saving/fileActions.ts'
 import { saveState } from '../saving/saveState.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { applyDeckEditToOpenFile, applyDeckEditToStoreSlides, type DeckEdit } from './deckEdits.ts'
-import { isInOpenProject } from './openProjectFiles.ts'
+import { isInOpenProject, nameInOpenProject } from './openProjectFiles.ts'
 
 /** A presentation as its file holds it. */
 export type Presentation = Partial<HeskFile>
@@ -35,9 +33,9 @@ const isRecord = (value: unknown): value is Presentation => typeof value === 'ob
 
 /** The file at this path as the editor's list has it, when its content is in the store. */
 function findHeldFile(filePath: string): StoreFile | undefined {
-  if (getProjectFileService().projectPath === null || !isInOpenProject(filePath)) return undefined
-  const name = foldName(lastSegment(filePath))
-  return get().files.find((file) => isFileContentConfirmed(file.id) && foldName(storeFileFilename(file)) === name)
+  const name = nameInOpenProject(filePath)
+  const isThere = (file: StoreFile) => name !== null && foldName(storeFileFilename(file)) === foldName(name)
+  return get().files.find((file) => isFileContentConfirmed(file.id) && isThere(file))
 }
 const isSaved = (fileId: string) => !saveState.isDirty(fileId) && !saveState.hasFailed(fileId)
 async function flushFile(fileId: string): Promise<boolean> {

@@ -8,10 +8,17 @@ export function isOpenProject(projectPath: string | null | undefined): boolean {
   return !projectPath || (open !== null && isOneFolder(open, projectPath))
 }
 
+/** Below its folder `files`, which can have folders of its own. Null for a file of another project. */
+export function nameInOpenProject(filePath: string): string | null {
+  const [{ projectPath: open }, path] = [getProjectFileService(), folderKey(filePath)]
+  const isOwn = ({ index }: RegExpExecArray) => open !== null && isOneFolder(open, path.slice(0, index))
+  const found = [...path.matchAll(/\/files(?=\/)/g)].find(isOwn)
+  return found ? path.slice(found.index + '/files/'.length) : null
+}
+
 /**
  * Ids don't tell: a copied project has those of the original. A window without a folder of its own has at most the files
  * of a project that another window shares, and knows them by their ids alone.
  */
 export const isInOpenProject = (filePath: string | null | undefined): boolean =>
-  getProjectFileService().projectPath === null ||
-  isOpenProject(filePath && folderKey(filePath).replace(/\/files\/[^/]*$/, ''))
+  !filePath || getProjectFileService().projectPath === null || nameInOpenProject(filePath) !== null

@@ -56,6 +56,9 @@ it.each([
   [{ folderPath: '/w/Downloads/pack' }, 'downloaded-pack'],
   [{ folderPath: '/w/Playlists', role: 'playlists' }, 'playlists'],
   [{ folderPath: '/w/Projects/Sunday' }, null],
+  [{ folderPath: 'C:\\Users\\Ann\\Downloads\\Sunday' }, null],
+  [{ folderPath: '/home/ann/Downloads/pack', role: 'download' }, 'downloaded-pack'],
+  [{ folderPath: '/home/ann/Downloads/Hesk/Downloads/pack' }, 'downloaded-pack'],
 ])('%j takes imports unless it is a %s', (source, kind) => {
   expect(classifyImportSource(source as never)).toBe(kind)
 })

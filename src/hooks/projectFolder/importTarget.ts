@@ -38,11 +38,14 @@ interface OpenSource {
 }
 export type ImportSourceKind = 'no-project' | 'downloaded-pack' | 'theme-source' | 'playlists'
 
+/** A project that somebody sent lies in the user's own folder for downloads, not in the workspace's one for packs. */
+const ownDownloads = /^([a-z]:)?\/(users|home)\/[^/]+\/downloads\/[^/]+\/?$/i
 /** Why nothing may be imported into the open project; null for an ordinary one. */
 export function classifyImportSource(source: OpenSource | null | undefined): ImportSourceKind | null {
   if (!source?.folderPath) return 'no-project'
   const path = source.folderPath.replaceAll('\\', '/')
-  if (isPackCopy({ id: source.id ?? '', role: source.role, folderPath: path })) return 'downloaded-pack'
+  const isPack = isPackCopy({ id: source.id ?? '', role: source.role, folderPath: path })
+  if (isPack && (source.role === 'download' || !ownDownloads.test(path))) return 'downloaded-pack'
   if (source.role === 'theme' || /(^|\/)Themes\//.test(path)) return 'theme-source'
   return source.role === 'playlists' ? 'playlists' : null
 }

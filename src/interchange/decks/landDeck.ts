@@ -26,8 +26,8 @@ async function landInProject(result: SlideImportResult, source: DeckSource, name
   report('Setting up project…', 15)
   await projectStarted()
   const project = (await ensureSafeImportProject(projectFolder())) && getCurrentProjectService()
-  if (!project || getProjectFileService().isReadOnly())
-    throw new Error('Project file service not ready — cannot persist slides')
+  if (!project) throw new Error('Project file service not ready — cannot persist slides')
+  if (getProjectFileService().isReadOnly()) throw new Error('This project can only be read. Open another one first.')
   let unshown = 0
   const resolve = async (content: Blob, partName: string) => {
     // Only ProPresenter keeps the names that a person gave.

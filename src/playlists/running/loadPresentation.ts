@@ -12,6 +12,7 @@ import { claimPresentationLoad, isPresentationLoadCurrent } from '../../services
 import type { ProPresenterRef } from '../../services/playlists/records.ts'
 import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
+import { isOneFolder } from '../../services/projectFolder/library/realFolders.ts'
 import type { HeskFile } from '../../model/records.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { placesInGroups } from './driveProPresenter.ts'
@@ -35,6 +36,12 @@ async function readFromLibrary(request: LoadRequest): Promise<FoundDeck | null> 
   const found = locateLibraryFile(request)
   if (!found) return null
   const { projectId, filePath } = found.entry
+  // A folder that was copied outside the program has its original's ids: what is open is the one that is meant.
+  const { manifest, projectPath } = getProjectFileService()
+  if (manifest?.id === projectId && projectPath && !isOneFolder(projectPath, found.projectFolderPath ?? '')) {
+    const open = await readFromOpenProject(request)
+    if (open) return open
+  }
   return { file: await readLibraryPresentation(found.entry), projectId: found.projectFolderPath ?? projectId, filePath }
 }
 

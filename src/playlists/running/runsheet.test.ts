@@ -1,15 +1,18 @@
 import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { changeRunningItems } from '../../hooks/playlists/runningPlaylist.ts'
+import { saveState } from '../../hooks/saving/saveState.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { deckOf, startConsole } from '../../presenting/console/consoleFixture.ts'
 import { ovcNextSlide, ovcPrevSlide, ovcRunClear } from '../../presenting/console/index.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import type { ProjectManifest, StoreFile } from '../../model/records.ts'
 import { startLoopback } from '../../services/planningCenter/loopbackPlanningCenter.ts'
 import { newSectionHeader, newTimedItem, removeItem, updateItemById } from '../../services/playlists/items.ts'
 import type { PlaylistItem } from '../../services/playlists/records.ts'
 import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
 import { createLibraryFixture } from '../../services/projectFolder/library/libraryFixture.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { deckLoaded } from './consoleLoader.ts'
 import { followRunsheet } from './followRunsheet.ts'
 import { ovcSelectNext, ovcSetSelectedItemId, ovcSelectActivePlaylist } from './runsheet.ts'
@@ -98,6 +101,21 @@ test('a row that can not be loaded says so, and never plays the slides of the ro
   expect([state().ovcCurrentPresentationSlides, state().ovcLiveSlide]).toEqual([[], null])
   expect(told.mock.calls[0]![0]).toContain('Lost song')
   expect(logged.mock.calls.join('\n')).toContain('Library has no entry for fileId=gone (ref.projectId=library)')
+})
+
+test('of a project that was copied with its ids, the folder that is open plays', async () => {
+  const service = getProjectFileService()
+  vi.spyOn(service, 'projectPath', 'get').mockReturnValue('/w/Projects/Library copy')
+  vi.spyOn(service, 'manifest', 'get').mockReturnValue({ id: 'library' } as ProjectManifest)
+  vi.spyOn(service, 'readFile').mockResolvedValue(deckOf({ mended: {} }, 'a'))
+  saveState.withoutMarks(() => useEditorStore.setState({ files: [{ id: 'a', name: 'a' } as StoreFile] }))
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    saveState.withoutMarks(() => useEditorStore.setState({ files: [] }))
+  })
+  await run(row('a'))
+  expect(state().ovcCurrentPresentationSlides.map(({ id }) => id)).toEqual(['mended'])
+  expect(state().ovcActivePresentationFilePath).toBe('/w/Projects/Library copy/files/a.hesk')
 })
 
 test('a file that moved to another project still plays, and edits of its row leave it on air', async () => {

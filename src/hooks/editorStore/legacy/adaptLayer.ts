@@ -17,7 +17,7 @@ import { colorValueToHex, parsePostScriptFontName } from './manifestValues.ts'
 
 export interface AdaptContext {
   assetBaseUrl?: string
-  /** Addresses by the name of the file in the manifest. */
+  /** Addresses by the name of the file in the manifest. Empty for one that is nowhere: its layer waits for a picture. */
   localAssetMap?: Record<string, string>
 }
 
@@ -65,7 +65,7 @@ export function manifestFileUrl(
 ): string | null {
   if (!path) return null
   const known = localAssetMap?.[path] ?? localAssetMap?.[path.split('/').at(-1)!]
-  if (known || /^(https?|blob|data|file):/i.test(path)) return known ?? path
+  if (known !== undefined || /^(https?|blob|data|file):/i.test(path)) return known ?? path
   if (!assetBaseUrl) return path
   const file = path.replaceAll('\\', '/').replace(/^\//, '').split('/').map(encodeURIComponent).join('/')
   return `${assetBaseUrl.replace(/\/$/, '')}/${file}`
@@ -140,7 +140,7 @@ const paintStrokes = ({ stroke, strokeWidth = 1, strokes }: ManifestPaint): Stro
 function picture({ assets, file_path: path, color }: ManifestLayer, context: AdaptContext): Fill {
   const [asset] = assets ?? []
   const src = asset?.data_url ?? manifestFileUrl(asset?.file_path ?? path, context)
-  if (!src) return createFill('color', { color: colorValueToHex(color) })
+  if (src === null) return createFill('color', { color: colorValueToHex(color) })
   const { placement } = asset ?? {}
   return createFill('image', { image: { src, fit: 'fill', ...(placement && { transform: placement }) } })
 }

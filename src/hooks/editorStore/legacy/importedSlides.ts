@@ -5,6 +5,7 @@ import { DEFAULT_CANVAS_SIZE, type CanvasFormat } from '../../../model/canvasFor
 import type { StoreSlide } from '../../../model/records.ts'
 import { createMainVariant } from '../../../model/slides.ts'
 import { getVariantKey } from '../../../model/variantKeys.ts'
+import { createBackgroundLayer } from '../../../services/projectFolder/assets/mediaLayers.ts'
 import { manifestFileUrl, type AdaptContext } from './adaptLayer.ts'
 import { adaptManifestLayers, type ManifestDesign } from './manifestAdapter.ts'
 
@@ -66,16 +67,18 @@ const showsPictures = (layers: readonly Layer[]) =>
 
 function sourceOfDesign(design: ManifestDesign, context: AdaptContext = {}): Source {
   const { id, name, dimensions, background } = design
+  const canvasSize = dimensions ?? { ...DEFAULT_CANVAS_SIZE }
   const layers = adaptManifestLayers(design, context)
   const flattened = background?.has_flattened_background ? manifestFileUrl(background.file_path, context) : null
+  // It holds the pictures too, which would then be seen twice.
+  const isSeen = flattened && !showsPictures(layers)
   return {
     ...(id && { id }),
     ...(name && { name }),
-    canvasSize: dimensions ?? { ...DEFAULT_CANVAS_SIZE },
-    layers,
+    canvasSize,
+    // A layer: only those are stored with their pictures, and reach the screens.
+    layers: isSeen ? [createBackgroundLayer({ kind: 'image', src: flattened, canvasSize }), ...layers] : layers,
     backgroundColor: background?.enabled === false ? null : (background?.color ?? null),
-    // It holds the pictures too, which would then be seen twice.
-    backgroundUrl: showsPictures(layers) ? null : flattened,
   }
 }
 export const slidesFromLegacyDesigns = (designs: readonly ManifestDesign[], context?: AdaptContext): MadeSlides =>

@@ -69,12 +69,11 @@ it('opens the designs of a manifest as slides, twice if wanted', () => {
   }
   getState().loadProPresenterManifest(manifest, '', 'project')
   getState().loadProPresenterManifest(manifest, 'https://a.example/b/', 'project')
-  expect(getState().layers).toMatchObject([{ x: 5, text: { content: 'Hi' } }])
-  expect(getState()).toMatchObject({
-    backgroundColor: '#123456',
-    activeFormatId: 'vertical',
-    backgroundUrl: 'https://a.example/b/flat.png',
-  })
+  expect(getState().layers).toMatchObject([
+    { tier: 'background', shape: { fills: [{ image: { src: 'https://a.example/b/flat.png' } }] } },
+    { x: 5, text: { content: 'Hi' } },
+  ])
+  expect(getState()).toMatchObject({ backgroundColor: '#123456', activeFormatId: 'vertical' })
   expect(new Set(getState().slides.map((slide) => slide.id)).size).toBe(2)
 })
 

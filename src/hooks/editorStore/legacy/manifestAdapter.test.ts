@@ -86,6 +86,14 @@ it('leaves out what it cannot read, and keeps the rest', () => {
   expect(adaptManifestLayers({} as never)).toEqual([])
 })
 
+it('leaves an empty picture where a file is known to be nowhere, and no address of this computer', () => {
+  const layers = [{ name: 'Gone', type: 'image', file_path: 'gone.jpg' }]
+  const context = { assetBaseUrl: 'hesk-asset://local/designs', localAssetMap: { 'gone.jpg': '' } }
+  expect(adaptManifestLayers({ layers } as never, context)).toMatchObject([
+    { name: 'Gone', shape: { fills: [{ type: 'image', image: { src: '' } }] } },
+  ])
+})
+
 it('takes over what layered files say of their layers', () => {
   const bounds = { x: 100, y: 50, width: 40, height: 20 }
   const common = { name: 'Layer', bounds }

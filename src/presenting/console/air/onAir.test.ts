@@ -18,6 +18,7 @@ import {
   ovcRefreshFromSavedFile,
   ovcSetActiveFormatId,
 } from '../deck/deck.ts'
+import { ovcSetSlideDisplayDuration } from '../deck/deckEdits.ts'
 import { awaitDeck } from '../deck/incomingDeck.ts'
 import { consolePorts } from '../ports.ts'
 import { presentOpenFile } from '../deck/presentOpenFile.ts'
@@ -113,6 +114,8 @@ it('presents a draft whose only file is that of another program', async () => {
   saveState.withoutMarks(() => getState().loadImportedPresentation([slide], 'propresenter', { fileName: 'Grace' }))
   await presentOpenFile()
   expect(getState().ovcCurrentPresentationSlides.map(({ name }) => name)).toEqual(['Verse'])
+  await ovcSetSlideDisplayDuration(getState().ovcCurrentPresentationSlides[0]!.id, 3000)
+  expect(getState().slides).toMatchObject([{ displayDurationMs: 3000 }])
 })
 
 it('has outputs build the slide that comes next, of those that are no overlay', async () => {

@@ -59,7 +59,11 @@ async function loadOpenFile(): Promise<void> {
     toastService.error(`"${file.name}" can't be read right now.`)
     return
   }
-  const place = projectPath ? { projectId: projectPath, filePath: `${projectPath}/files/${file.filename}` } : {}
+  const place = {
+    ...(projectPath && { projectId: projectPath }),
+    // A draft has no file that an edit could go to: the editor takes it.
+    ...(projectPath && !file.isDraft && { filePath: `${projectPath}/files/${storeFileFilename(file)}` }),
+  }
   await ovcLoadActivePresentation(content, { fileId: file.id, ...place }, { isPrepared })
 }
 

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../model/equality.ts'
 import type { EditorDocument, RichTextNode } from '../../../model/records.ts'
+import { readTextFile } from '../../app/readTextFile.ts'
 import type { AssetService } from '../../projectFolder/assets/AssetService.ts'
 import { contentOf, readDocumentContent } from '../editor/documentSchema.ts'
 import { wordHighlightPrefix } from '../highlights/coloredHighlights.ts'

@@ -136,7 +136,8 @@ export async function listDropboxProjectManifests(root = dropboxSettings.rootFol
       const bytes = await downloadDropboxFile(`${path_lower}/project.hesk`).catch(() => null)
       const manifest = parseRecord<ProjectManifest>(bytes)
       if (!manifest) console.warn(`Skipping folder ${name}: no valid project.hesk`)
-      return manifest ?? []
+      // It is opened by its folder, which may have been copied or renamed since the manifest noted it.
+      return manifest ? { ...manifest, slug: name } : []
     }),
   )
   return manifests.flat().sort((a, b) => (b.updatedAt ?? '').localeCompare(a.updatedAt ?? ''))

@@ -122,8 +122,12 @@ it('keeps a project folder, with names in any script', async () => {
   answers['/2/files/list_folder'] = () => ({
     body: { entries: [folder('été'), folder('empty'), folder('b')], has_more: false },
   })
-  files.set('/Apps/b/project.hesk', '{"id":"b","updatedAt":"3"}')
-  expect((await listDropboxProjectManifests('/Apps')).map((manifest) => manifest.id)).toEqual(['b', 'p'])
+  // The person renamed its folder.
+  files.set('/Apps/b/project.hesk', '{"id":"b","slug":"old","updatedAt":"3"}')
+  expect(await listDropboxProjectManifests('/Apps')).toMatchObject([
+    { id: 'b', slug: 'b' },
+    { id: 'p', slug: 'été' },
+  ])
 })
 
 it("never writes over another computer's edit", async () => {
