@@ -11,7 +11,6 @@ import { pickFiles } from '../services/app/pickFiles.ts'
 import { readTextFile } from '../services/app/readTextFile.ts'
 import { toastService } from '../services/app/toastService.ts'
 import { counted } from '../services/app/amountTexts.ts'
-import { readTextFile } from '../services/document/import/readTextFile.ts'
 
 const chordProExtensions = ['.cho', '.crd', '.chopro', '.chordpro']
 const newSongChart = '{title: New Song}\n{key: C}\n\n{start_of_verse: Verse 1}\n \n{end_of_verse}\n'

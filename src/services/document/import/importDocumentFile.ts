@@ -9,7 +9,6 @@ import { htmlToDocumentNode, tidyForeignHtml } from '../html/htmlToContent.ts'
 import { extractPageMetadata } from '../html/pageMetadata.ts'
 import { markdownToDocumentNode } from '../markdown.ts'
 import { chordProToContent, plainTextToContent } from './plainText.ts'
-import { readTextFile } from './readTextFile.ts'
 
 export type ImportedDocument = Pick<EditorDocument, 'name' | 'content'> &
   Partial<Pick<EditorDocument, 'type' | 'pageMetadata' | 'chordProContent'>> & { source?: object }
