@@ -42,7 +42,10 @@ it('keeps what another computer has added to the same workspace meanwhile', asyn
   const { groups } = await loadSlideGroups()
   disk.put(path, { groups: [...groups, { ...added, id: 'theirs', order: 8 }] })
   await createSlideGroup(added)
-  expect(disk.json<{ groups: object[] }>(path).groups.slice(-2)).toMatchObject([{ id: 'theirs' }, { id: 'ours', order: 9 }])
+  expect(disk.json<{ groups: object[] }>(path).groups.slice(-2)).toMatchObject([
+    { id: 'theirs' },
+    { id: 'ours', order: 9 },
+  ])
   expect(findSlideGroup('theirs')).not.toBeNull()
 })
 

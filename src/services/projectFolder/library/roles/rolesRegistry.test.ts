@@ -88,7 +88,9 @@ it('keeps what another computer has added to the same workspace meanwhile', asyn
   const { roles } = await registry.loadRolesRegistry()
   disk.put(path, { version: 1, roles: [...roles, role('theirs')] })
   await Promise.all(['Ours', 'More'].map((label) => registry.addRole({ kind: 'slide', label })))
-  expect(new Set(stored().map(({ id }) => id))).toEqual(new Set([...roles.map(({ id }) => id), 'theirs', 'ours', 'more']))
+  expect(new Set(stored().map(({ id }) => id))).toEqual(
+    new Set([...roles.map(({ id }) => id), 'theirs', 'ours', 'more']),
+  )
   await registry.deleteRole('theirs', 'slide')
   expect(stored().some(({ id }) => id === 'theirs')).toBe(false)
 })
