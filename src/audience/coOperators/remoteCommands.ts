@@ -160,7 +160,8 @@ const remoteCommandTable: CoOpCommandRegistry = {
     tlRunTransportCommand(action),
   ),
   ov_timer_operation: command('Timer', timerOperation, ({ timerId, op }) => {
-    const { ltStartTimer: start, ltPauseTimer: stop, ltResetTimer: reset } = getState()
+    const { localTimers, ltStartTimer: start, ltPauseTimer: stop, ltResetTimer: reset } = getState()
+    if (!localTimers.some(({ id }) => id === timerId)) throw new Error('The host has no such timer.')
     return { start, stop, reset }[op](timerId)
   }),
   ov_form_open: command('Open form', { formId: text }, ({ formId }) => ovOpenForm(formId)),

@@ -44,7 +44,8 @@ function MacroFields({
 
 /** All macros; nothing of it is kept before "Save". */
 export function MacrosDialog({ onClose }: { onClose: () => void }) {
-  const [macros, setMacros] = useState(() => [...listMacros()])
+  const [former] = useState(listMacros)
+  const [macros, setMacros] = useState(() => [...former])
   const [chosenId, choose] = useState<string>()
   const [problem, setProblem] = useState<string | null>(null)
   const chosen = macros.find(({ id }) => id === chosenId) ?? macros[0]
@@ -53,9 +54,10 @@ export function MacrosDialog({ onClose }: { onClose: () => void }) {
     choose(macro.id)
   }
   const save = () =>
-    saveMacros(macros.map((macro) => ({ ...macro, name: nameOf(macro) }))).then(onClose, (error: unknown) =>
-      setProblem(errorText(error)),
-    )
+    saveMacros(
+      macros.map((macro) => ({ ...macro, name: nameOf(macro) })),
+      former,
+    ).then(onClose, (error: unknown) => setProblem(errorText(error)))
   const buttons = (
     <>
       <QuietButton onClick={onClose}>Cancel</QuietButton>

@@ -1,3 +1,4 @@
+import { readPageSettings } from '../../../bridge/pageSettings.ts'
 import { readLocal, writeLocal } from '../../services/app/localValues.ts'
 import { generateUuid } from '../../model/ids.ts'
 import { showControlPorts } from '../../services/providers/runActions.ts'
@@ -25,12 +26,14 @@ const usual = { name: 'Timer', kind: 'countdown', durationMs: DEFAULT_TIMER_MS, 
 
 function readTimers(): LocalTimer[] {
   const stored = readLocal<Partial<LocalTimer>[]>(storageKey)
+  // When the editor's page is loaded anew, the program and the service go on.
+  const { startedAt = Date.now() } = readPageSettings(globalThis.location?.search)
   return (Array.isArray(stored) ? stored : [])
     .filter((timer) => typeof timer?.id === 'string')
     .map((timer) => ({
       ...usual,
       ...(timer as Pick<LocalTimer, 'id'>),
-      ...(Date.now() - (timer.usedAt ?? 0) > GOES_ON_WITHIN_MS && atStart),
+      ...(startedAt - (timer.usedAt ?? 0) > GOES_ON_WITHIN_MS && atStart),
     }))
 }
 

@@ -38,6 +38,8 @@ function SearchField({ view }: { view: BrowseView }) {
     setTyped({ text, over: view })
     clearTimeout(timer.current)
     timer.current = window.setTimeout(() => {
+      // Whoever has opened a pack meanwhile stays there.
+      if (getState().browseView !== view) return
       search(text.trim())
       setTyped({ text, over: getState().browseView })
     }, searchAfterMs)

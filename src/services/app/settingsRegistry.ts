@@ -38,8 +38,10 @@ export class SettingsRegistry<T extends object> {
     return registry
   }
 
+  private parseBytes = (bytes: Uint8Array): T | null => this.kind.parse(JSON.parse(new TextDecoder().decode(bytes)))
+
   private async read(): Promise<T> {
-    const { fileName, owner, createSeed, parse } = this.kind
+    const { fileName, owner, createSeed } = this.kind
     const bytes = await readSettingsFile(fileName)
     if (!bytes) {
       const seed = createSeed()
@@ -47,7 +49,7 @@ export class SettingsRegistry<T extends object> {
       return seed
     }
     try {
-      const registry = parse(JSON.parse(new TextDecoder().decode(bytes)))
+      const registry = this.parseBytes(bytes)
       if (!registry) throw new Error('invalid registry shape')
       return registry
     } catch (error) {
@@ -79,13 +81,23 @@ export class SettingsRegistry<T extends object> {
     return () => void this.listeners.delete(listener)
   }
 
+  /** As it is stored now: another computer with the same workspace may have added to it since this one read it. */
+  private async latest(known: T): Promise<T> {
+    try {
+      const bytes = await readSettingsFile(this.kind.fileName)
+      return (bytes && this.parseBytes(bytes)) ?? known
+    } catch {
+      return known
+    }
+  }
+
   /** Answers the registry as it was written. */
   change(edit: (registry: T) => T): Promise<T> {
     const { fileName } = this.kind
     const change = this.changes.then(async () => {
-      const registry = await this.load()
+      const known = await this.load()
       if (!this.cached || this.isMalformed) throw new Error(`${fileName} can't be changed while it can't be read`)
-      const next = edit(registry)
+      const next = edit(await this.latest(known))
       await writeSettingsFile(fileName, next)
       return this.keep(next)
     })

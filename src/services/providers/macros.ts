@@ -30,7 +30,14 @@ export const macroRegistry = new SettingsRegistry<{ macros: Macro[] }>({
 const none: readonly Macro[] = []
 /** Empty until they are read. */
 export const listMacros = (): readonly Macro[] => macroRegistry.current?.macros ?? none
-export const saveMacros = (macros: Macro[]): Promise<unknown> => macroRegistry.change((file) => ({ ...file, macros }))
+/** In place of those that were known before; what another computer has added to the workspace since stays. */
+export function saveMacros(macros: Macro[], former: readonly Macro[] = listMacros()): Promise<unknown> {
+  const known = new Set([...former, ...macros].map(({ id }) => id))
+  return macroRegistry.change((file) => ({
+    ...file,
+    macros: [...macros, ...file.macros.filter(({ id }) => !known.has(id))],
+  }))
+}
 
 const running = new Set<string>()
 

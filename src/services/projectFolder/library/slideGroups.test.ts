@@ -38,6 +38,17 @@ it('seeds a new workspace, and adds groups one after the other', async () => {
   expect(findSlideGroup('more')).toMatchObject({ order: seed.groups.length + 1 })
 })
 
+it('keeps what another computer has added to the same workspace meanwhile', async () => {
+  const { groups } = await loadSlideGroups()
+  disk.put(path, { groups: [...groups, { ...added, id: 'theirs', order: 8 }] })
+  await createSlideGroup(added)
+  expect(disk.json<{ groups: object[] }>(path).groups.slice(-2)).toMatchObject([
+    { id: 'theirs' },
+    { id: 'ours', order: 9 },
+  ])
+  expect(findSlideGroup('theirs')).not.toBeNull()
+})
+
 it('never replaces a file that it can’t use', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   disk.put(path, [1])

@@ -84,6 +84,17 @@ it('learns the roles of a theme once', async () => {
   ])
 })
 
+it('keeps what another computer has added to the same workspace meanwhile', async () => {
+  const { roles } = await registry.loadRolesRegistry()
+  disk.put(path, { version: 1, roles: [...roles, role('theirs')] })
+  await Promise.all(['Ours', 'More'].map((label) => registry.addRole({ kind: 'slide', label })))
+  expect(new Set(stored().map(({ id }) => id))).toEqual(
+    new Set([...roles.map(({ id }) => id), 'theirs', 'ours', 'more']),
+  )
+  await registry.deleteRole('theirs', 'slide')
+  expect(stored().some(({ id }) => id === 'theirs')).toBe(false)
+})
+
 it("keeps the user's role in the place of a built-in one with the same name", () => {
   const own = role('mine', { label: ' TITLE ' })
   const builtIn = role('title', { label: 'Title', builtIn: true })

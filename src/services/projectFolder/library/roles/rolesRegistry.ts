@@ -14,6 +14,7 @@ import {
 } from './roleRecords.ts'
 
 const fileName = 'roles.json'
+const isRole = (kind: RoleKind, id: string) => (role: RoleRecord) => role.kind === kind && role.id === id
 const listeners = new Set<() => void>()
 let cached: RolesRegistry | null = null
 let loading: Promise<RolesRegistry> | null = null
@@ -53,10 +54,26 @@ async function readRegistry(): Promise<RolesRegistry> {
   }
 }
 
+/** What another computer with the same workspace has added since this one read its roles. */
+async function rolesBeside(known: readonly RoleRecord[]): Promise<RoleRecord[]> {
+  try {
+    const bytes = await readSettingsFile(fileName)
+    const stored = bytes ? migrateRoles(parseRegistry(new TextDecoder().decode(bytes))).roles : []
+    return stored.filter(({ kind, id }) => !known.some(isRole(kind, id)))
+  } catch {
+    return []
+  }
+}
+
 async function save(registry: RolesRegistry): Promise<RolesRegistry> {
   const former = cached
   keep(registry)
-  const write = writes.then(() => writeSettingsFile(fileName, registry))
+  const write = writes.then(async () => {
+    const added = await rolesBeside([...(former?.roles ?? []), ...registry.roles])
+    const all = added.length ? { ...registry, roles: [...registry.roles, ...added] } : registry
+    await writeSettingsFile(fileName, all)
+    if (added.length && cached === registry) keep(all)
+  })
   writes = write.catch(() => {})
   try {
     await write
@@ -79,7 +96,8 @@ export function loadRolesRegistry(): Promise<RolesRegistry> {
   return load
 }
 
-const isRole = (kind: RoleKind, id: string) => (role: RoleRecord) => role.kind === kind && role.id === id
+/** Another change may have been made while this one waited for the registry. */
+const newest = (loaded: RolesRegistry): RolesRegistry => cached ?? loaded
 const nextOrder = (roles: readonly RoleRecord[], kind: RoleKind) =>
   Math.max(-1, ...roles.filter((role) => role.kind === kind).map(({ order }) => order || 0)) + 1
 
@@ -88,7 +106,7 @@ export async function updateRegistryRole(
   kind: RoleKind,
   patch: Partial<RoleRecord>,
 ): Promise<RoleRecord | null> {
-  const registry = await loadRolesRegistry()
+  const registry = newest(await loadRolesRegistry())
   const role = registry.roles.find(isRole(kind, id))
   if (!role) return null
   const merged = { ...role, ...patch }
@@ -102,7 +120,7 @@ export async function updateRegistryRole(
 
 export async function importRoleDefinitions(definitions: readonly Partial<RoleRecord>[] = []): Promise<string[]> {
   if (!definitions.length) return []
-  const registry = await loadRolesRegistry()
+  const registry = newest(await loadRolesRegistry())
   const roles = [...registry.roles]
   const added: string[] = []
   for (const definition of definitions) {
@@ -118,7 +136,7 @@ export async function importRoleDefinitions(definitions: readonly Partial<RoleRe
 }
 
 export async function addRole(role: Pick<RoleRecord, 'kind' | 'label' | 'pourLike' | 'slot'>): Promise<RoleRecord> {
-  const registry = await loadRolesRegistry()
+  const registry = newest(await loadRolesRegistry())
   const label = role.label.trim()
   const known = registry.roles.find(
     (each) => each.kind === role.kind && each.label.toLowerCase() === label.toLowerCase(),
@@ -138,7 +156,7 @@ export async function addRole(role: Pick<RoleRecord, 'kind' | 'label' | 'pourLik
 
 /** False for built-in and locked roles. Slides and layers that use the role keep its id. */
 export async function deleteRole(id: string, kind: RoleKind, { usageCount = 0 } = {}): Promise<boolean> {
-  const registry = await loadRolesRegistry()
+  const registry = newest(await loadRolesRegistry())
   const role = registry.roles.find(isRole(kind, id))
   if (!role || role.builtIn || role.locked) return false
   if (usageCount) console.log(`[rolesRegistry] "${id}" deleted while ${usageCount} in the open project use it`)
@@ -161,7 +179,7 @@ export function isRoleChanged(role: RoleRecord): boolean {
 }
 export async function resetRole(id: string, kind: RoleKind): Promise<RoleRecord | null> {
   const seed = getSeedRole(id, kind)
-  const registry = await loadRolesRegistry()
+  const registry = newest(await loadRolesRegistry())
   const role = registry.roles.find(isRole(kind, id))
   if (!seed || !role?.builtIn || role.locked) return null
   const reset = { ...seed, order: role.order }
