@@ -1,4 +1,4 @@
-import { access, readFile, realpath } from 'node:fs/promises'
+import { access, lstat, readFile, realpath } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { isPathUnderRoot } from './pathContainment.ts'
 
@@ -26,6 +26,10 @@ export async function linksOutOfProject(path: string, knownProject?: string): Pr
   const project = knownProject ?? (await projectAround(resolve(path)))
   return project !== null && !isPathUnderRoot(target, await realpath(project).catch(() => project))
 }
+
+/** True for the file alone: a folder of a project may lie on a larger disk. */
+export const isForeignLink = async (path: string): Promise<boolean> =>
+  (await lstat(path).catch(() => null))?.isSymbolicLink() === true && linksOutOfProject(path)
 
 export async function refuseLinkOutOfProject(path: string): Promise<void> {
   if (await linksOutOfProject(path)) throw new Error('Access denied: the file is a link that leads out of its project')

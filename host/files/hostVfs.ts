@@ -1,6 +1,7 @@
 import { access, mkdir, readdir, readFile, rename, unlink, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { VersionedFs } from '../../src/services/projectFolder/versionedFileWriter.ts'
+import { isForeignLink } from '../projectLinks.ts'
 import { sweepLeftovers } from './leftovers.ts'
 
 export const pathExists = (path: string): Promise<boolean> =>
@@ -10,7 +11,8 @@ export const pathExists = (path: string): Promise<boolean> =>
   )
 
 const createHostVfs = (flush: boolean): VersionedFs => ({
-  readFile: (path) => readFile(path).catch(() => null),
+  // A kept version can be a stranger's link, too.
+  readFile: async (path) => ((await isForeignLink(path)) ? null : readFile(path).catch(() => null)),
   async writeFile(path, data) {
     await mkdir(dirname(path), { recursive: true })
     await sweepLeftovers(dirname(path))

@@ -14,6 +14,7 @@ import {
 } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { randomBase36 } from '../../src/model/ids.ts'
+import { isForeignLink } from '../projectLinks.ts'
 import { flushToDisk } from './flushToDisk.ts'
 import { sweepLeftovers } from './leftovers.ts'
 import { inPathOrder } from './pathOrder.ts'
@@ -52,10 +53,11 @@ export const copyFileWhole = (source: string, target: string): Promise<void> =>
     (temporary) => inPathOrder([target], () => rename(temporary, target)),
   )
 
-/** Leads links to their file, and keeps an existing file's rights. */
+/** Leads links to their file, and keeps an existing file's rights. One that leads out of its project gives way. */
 export async function writeFileWhole(path: string, data: Uint8Array): Promise<void> {
-  const target = await realpath(path).catch(() => path)
-  const mode = (await stat(target).catch(() => null))?.mode
+  const isForeign = await isForeignLink(path)
+  const target = isForeign ? path : await realpath(path).catch(() => path)
+  const mode = isForeign ? undefined : (await stat(target).catch(() => null))?.mode
   await placeWhole(
     target,
     (temporary) => writeFile(temporary, data, { flush: true, mode }),

@@ -14,11 +14,15 @@ import { sendIfAlive } from './router.ts'
 type ContentFile = ContentDownloadRequest['files'][number]
 type Report = (fileBytes: number, fileTotalBytes: number, isDone?: boolean) => void
 
+/** For messages, which people see and reports carry: whoever has what follows the "?" can fetch the pack too. */
+const withoutSignature = (url: unknown) => String(url).replace(/\?.*/s, '')
+
 async function download({ url, destPath }: ContentFile, fetchAddress: FetchAddress, report: Report): Promise<void> {
   await mkdir(dirname(destPath), { recursive: true })
   const response = await fetchAddress(url)
-  if (!response.ok) throw new Error(`Download failed: ${response.status} ${response.statusText} for ${url}`)
-  if (!response.body) throw new Error(`No response body for ${url}`)
+  if (!response.ok)
+    throw new Error(`Download failed: ${response.status} ${response.statusText} for ${withoutSignature(url)}`)
+  if (!response.body) throw new Error(`No response body for ${withoutSignature(url)}`)
   const totalBytes = Number(response.headers.get('content-length')) || 0
   let fileBytes = 0
   const counted = async function* (pieces: AsyncIterable<Uint8Array>) {
@@ -57,7 +61,7 @@ export function registerDownloadHandlers(host: DownloadHost, options: DownloadOp
   host.router.handle(desktopApi.download.cancel, (_from, taskId) => running.get(taskId)?.abort())
   host.router.handle(desktopApi.download.start, async ({ win }, { taskId, files }) => {
     for (const { url, destPath } of files) {
-      if (!isAllowedDownloadUrl(url)) throw new Error(`Download URL not allowed: ${url}`)
+      if (!isAllowedDownloadUrl(url)) throw new Error(`Download URL not allowed: ${withoutSignature(url)}`)
       if (!isDestPathSafe(destPath, documents)) throw new Error(`Download destination not allowed: ${destPath}`)
     }
     const { signal } = running.set(taskId, new AbortController()).get(taskId)!

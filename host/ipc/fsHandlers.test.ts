@@ -142,6 +142,21 @@ it('lets a reader see what was written just before, and the last of several writ
   expect(await host.page.freeDiskSpace(home('new/later'))).toBeGreaterThan(0)
 })
 
+it("overwrites no file outside a project through one of the project's links", async () => {
+  const { fs } = host.page
+  put(home('project/project.hesk'), '{}')
+  put(home('letter'), 'mine')
+  put(home('project/a'), 'a')
+  symlinkSync('../letter', home('project/thumbnail.webp'))
+  symlinkSync('a', home('project/b'))
+  for (const name of ['thumbnail.webp', 'b']) await fs.writeFile(home('project', name), bytes('new'))
+  expect(['letter', 'project/thumbnail.webp', 'project/a'].map((name) => text(home(name)))).toEqual([
+    'mine',
+    'new',
+    'new',
+  ])
+})
+
 it('digests files of any size', async () => {
   const { fs } = host.page
   put(home('empty'), '')

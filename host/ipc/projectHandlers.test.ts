@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ProjectManifest } from '../../src/model/records.ts'
@@ -126,6 +126,18 @@ it('refuses what would leave the project', async () => {
   ]).toEqual([null, [], false, false, false, [], null])
   expect(readdirSync(host.at('home')).sort()).toEqual(['Documents', 'Show'])
   expect(readdirSync(at()).sort()).toEqual(['files', 'settings'])
+})
+
+it('reads no record and no picture that a project only links to', async () => {
+  const { heskfile, preview, settings } = host.page
+  writeFileSync(host.at('home', 'private.json'), '{"token":"PRIVATE"}')
+  for (const name of ['project.hesk', 'files/a.hesk', 'settings/a.json', 'previews/a.webp']) put(name, '{"own":1}')
+  for (const name of ['files/b.hesk', 'settings/b.json', 'previews/b.webp']) symlinkSync('../../private.json', at(name))
+  symlinkSync('a.hesk', at('files/c.hesk'))
+  const read = ['a', 'b', 'c'].map((name) => heskfile.read(at(`files/${name}.hesk`)))
+  expect(await Promise.all(read)).toEqual([{ own: 1 }, null, { own: 1 }])
+  expect([await settings.read(at(), 'b.json'), await preview.read(at(), 'b.webp')]).toEqual([null, null])
+  await expect(heskfile.restoreVersion(at('files/a.hesk'), '1.hesk')).rejects.toThrow('Version not found')
 })
 
 it('keeps previews and settings below their folders', async () => {

@@ -22,6 +22,7 @@ import { renameWithoutLoss } from '../files/moveAndCopy.ts'
 import { afterChangesAt, inPathOrder } from '../files/pathOrder.ts'
 import { stringifyInSteps } from '../files/stringifyInSteps.ts'
 import { escapesProject, hasTraversalSegment, resolveInsideRoot } from '../pathContainment.ts'
+import { isForeignLink } from '../projectLinks.ts'
 import type { Router } from './router.ts'
 
 const ESCAPES = 'Access denied: path escapes the project'
@@ -30,6 +31,8 @@ const ESCAPES = 'Access denied: path escapes the project'
 async function readJson<T>(path: string): Promise<T | null> {
   try {
     await afterChangesAt(path)
+    // With the next save, what it leads to would stand in the project itself, and be sent on with it.
+    if (await isForeignLink(path)) return null
     return soundRecord(path, JSON.parse(await readFile(path, 'utf8')) as T)
   } catch {
     return null
@@ -173,7 +176,7 @@ function registerPreviews(router: Router): void {
   router.handle(preview.writeIndex, (_from, projectPath, filename, json) => save(projectPath, filename, json))
   router.handle(preview.read, async (_from, projectPath, filename) => {
     const path = insideFolder(projectPath, 'previews', filename)
-    return path ? readFile(path).catch(() => null) : null
+    return path && !(await isForeignLink(path)) ? readFile(path).catch(() => null) : null
   })
   router.handle(preview.list, async (_from, projectPath, subPath = '') => {
     const root = resolve(projectPath, 'previews')

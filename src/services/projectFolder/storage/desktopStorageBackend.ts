@@ -1,7 +1,7 @@
 import type { DesktopApi } from '../../../../bridge/contract.ts'
 import { atomicWriteFile, versionedWrite, type VersionedFs } from '../versionedFileWriter.ts'
 import { parseJson } from './readRecord.ts'
-import { jsonBlob, toBytes, type StorageBackend, type StorageEntry } from './storageBackend.ts'
+import { hasParentSegment, jsonBlob, toBytes, type StorageBackend, type StorageEntry } from './storageBackend.ts'
 
 type HostFiles = DesktopApi['fs']
 const largeFileBytes = 32 * 2 ** 20
@@ -45,6 +45,11 @@ export class DesktopStorageBackend implements StorageBackend {
     const [base, below] = [this.basePath.replaceAll('\\', '/'), path.replaceAll('\\', '/')]
     return !base || base.endsWith('/') ? base + below : `${base}/${below}`
   }
+  /** Names in a project's files can be a stranger's: none may lead to what lies outside its folder. */
+  private getPathToChange(path: string): string {
+    if (hasParentSegment(path)) throw new Error(`Access denied: "${path}" leads out of its folder`)
+    return this.getFullPath(path)
+  }
   getAbsolutePath(path: string): string {
     return this.getFullPath(path)
   }
@@ -67,12 +72,13 @@ export class DesktopStorageBackend implements StorageBackend {
     return answer.ok ? answer.blob() : null
   }
   async writeFile(path: string, data: Uint8Array | ArrayBuffer | Blob) {
-    const [target, bytes] = [this.getFullPath(path), await toBytes(data)]
+    const [target, bytes] = [this.getPathToChange(path), await toBytes(data)]
     hostFiles()
     if (target.endsWith('.hesk')) await versionedWrite(writerFiles, target, bytes)
     else await atomicWriteFile(writerFiles, target, bytes)
   }
   async deleteFile(path: string) {
+    if (hasParentSegment(path)) return console.warn('[storage] not deleted, as it lies outside its folder:', path)
     await hostFiles()
       .deleteFile(this.getFullPath(path))
       .catch(() => {})
@@ -87,10 +93,10 @@ export class DesktopStorageBackend implements StorageBackend {
     await this.writeFile(path, jsonBlob(value))
   }
   async createDirectory(path: string) {
-    await hostFiles().mkdir(this.getFullPath(path))
+    await hostFiles().mkdir(this.getPathToChange(path))
   }
   async renameDirectory(from: string, to: string) {
-    await hostFiles().rename(this.getFullPath(from), this.getFullPath(to))
+    await hostFiles().rename(this.getPathToChange(from), this.getPathToChange(to))
   }
   async listDirectory(path: string): Promise<StorageEntry[]> {
     const entries = await this.listDirectoryDetailed(path)
