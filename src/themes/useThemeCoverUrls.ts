@@ -3,6 +3,8 @@ import { themeCoverSlide } from '../hooks/themes/templatePictures.ts'
 import type { StoreSlide } from '../model/records.ts'
 import { loadAllTemplates, loadTemplates } from '../hooks/themes/applyTheme.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
+import { isOnDisk } from '../services/projectFolder/project/workspaceFolders.ts'
+import { featuredPicture } from '../services/projectFolder/project/workspaceListings.ts'
 import { createThemeAssetResolver } from '../services/themes/themeAssets.ts'
 import type { Theme } from '../services/themes/themeRecords.ts'
 
@@ -12,10 +14,18 @@ async function coversOf(theme: Theme): Promise<readonly StoreSlide[]> {
   return templates.length ? templates : loadAllTemplates(theme)
 }
 
+async function packCoverUrl(packPath: string): Promise<string | null> {
+  const [picture] = await featuredPicture(packPath)
+  return picture && (await isOnDisk(picture)) ? (globalThis.desktopAPI?.asset?.toProtocolUrl?.(picture) ?? null) : null
+}
+
 /** The picture of a theme; the caller releases its address. */
 export async function resolveThemeCoverUrl(theme: Theme): Promise<string | null> {
-  const { cover, projectPath, missing } = theme
+  const { cover, projectPath, missing, source } = theme
   if (!projectPath || missing) return null
+  // A featured image that somebody chose for the pack here goes first.
+  const packCover = source === 'download' && !cover ? await packCoverUrl(projectPath) : null
+  if (packCover) return packCover
   if (cover?.kind === 'image') {
     const url = cover.assetHash && (await createThemeAssetResolver(projectPath).getUrl(cover.assetHash))
     if (url) return url

@@ -33,9 +33,19 @@ export function buildSongBlock(facts: SongFacts, chart: SongMetadata, sequence: 
   return { key: facts.key || chart.key || '', ...Object.fromEntries(known) }
 }
 
-export function withSongCredit(slides: readonly StoreSlide[], title: string, song: SongBlock): StoreSlide[] {
-  const credit = buildSongCredit({ title, ccli: song.ccliNumber, author: song.author, copyright: song.copyright })
-  return slides.map((slide) => (credit ? { ...slide, credits: [{ ...credit }] } : slide))
+const creditOf = (title: string, { ccliNumber: ccli, author, copyright }: SongBlock) =>
+  buildSongCredit({ title, ccli, author, copyright })
+
+/** Without any facts the slides keep their credit, unless it came from the facts `before`. */
+export function withSongCredit(
+  slides: readonly StoreSlide[],
+  title: string,
+  song: SongBlock,
+  before?: SongBlock,
+): StoreSlide[] {
+  const credit = creditOf(title, song)
+  if (credit) return slides.map((slide) => ({ ...slide, credits: [{ ...credit }] }))
+  return before && creditOf(title, before) ? slides.map((slide) => ({ ...slide, credits: [] })) : [...slides]
 }
 
 /** "Morning Song (Live)_G.hesk": what every system takes for a name. */

@@ -60,8 +60,14 @@ export async function deleteProject(project: ProjectSummary): Promise<void> {
   try {
     await getProjectListing().deleteProject(project)
   } catch (error) {
-    toastService.error(`Could not delete "${project.name}": ${errorText(error)}`)
+    return toastService.error(`Could not delete "${project.name}": ${errorText(error)}`)
   }
+  const state = useEditorStore.getState()
+  const served = state.themes.find(({ designated, projectPath }) => designated && projectPath === project.path)
+  if (served)
+    await state
+      .deleteTheme(served.id)
+      .catch((error: unknown) => console.warn('[themes] A deleted project stays listed:', error))
 }
 export async function showInFolder({ path }: ProjectSummary): Promise<void> {
   try {

@@ -95,7 +95,7 @@ function presentationHolder(fileId: string): SongHolder {
       const [file, before] = [fileOf(), read()]
       if (!file) return
       const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
-      const credited = isSame(song, before.song) ? slides : withSongCredit(slides, file.name, song)
+      const credited = isSame(song, before.song) ? slides : withSongCredit(slides, file.name, song, before.song)
       const own = credited.map((slide): StoreSlide =>
         slide.fileId ? slide : { ...slide, fileId, fileType: 'presentation' },
       )

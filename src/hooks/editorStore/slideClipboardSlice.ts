@@ -54,6 +54,7 @@ async function insertPayload(get: EditorGet, payload: SlideClipboardPayload): Pr
   const { name, slideType } = payload.slide
   const slideId = get().createSlide({
     setActive: false,
+    isCopy: true,
     name: `${name} (Pasted)`,
     ...(slideType && { slideType }),
     variants: Object.fromEntries(variants),

@@ -33,6 +33,8 @@ export interface CreateSlideOptions extends SlideFields {
   layerRoles?: Record<string, unknown>
   insertBeforeSlideId?: string
   setActive?: boolean
+  /** The variants are those of another slide, whose layers they still name. */
+  isCopy?: boolean
 }
 export interface SlideActions {
   /** Answers the new slide's id. */
@@ -157,6 +159,7 @@ function createSlide(set: EditorSet, get: EditorGet, options: CreateSlideOptions
   const { ids, ...content } = hasVariants
     ? givenVariants(state, id, options.variants!)
     : emptyOrCopiedVariant(state, id, options.copyFromSlideId)
+  if (options.isCopy) noteLayerCopies(ids)
   const slide: WithLayerRoles = {
     ...pickSlidePassthroughFields(options),
     id,

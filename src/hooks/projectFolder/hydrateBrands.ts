@@ -25,8 +25,10 @@ const openBrand = async ({ brandPath }: BrandSubscription) => {
   return fs && (await endsInTime(fs.exists(brandPath))) ? new DesktopStorageBackend(brandPath) : null
 }
 
+let newestRead = 0
 /** Brings the brands and their pictures into the open project. */
 export async function hydrateBrands(project: ProjectService, subscriptions: BrandSubscription[]): Promise<void> {
+  const read = ++newestRead
   const { assetHashes, swatchIds } = collectSlideAssetRefs(useEditorStore.getState().slides)
   const snapshots = await buildBrandSnapshots({
     consumer: project.getScopedBackend(),
@@ -35,7 +37,8 @@ export async function hydrateBrands(project: ProjectService, subscriptions: Bran
     usedBrandAssetHashes: new Set([...assetHashes, ...swatchIds]),
     assetService: project.assetService,
   })
-  if (folderState.getState().projectService !== project) return
+  // A slow one could bring back a brand that was removed meanwhile.
+  if (read !== newestRead || folderState.getState().projectService !== project) return
   useEditorStore.getState().hydrate(snapshots)
   if (!deriveBrandSubscriptions(subscriptions, snapshots).changed) return
   // Brands can have been added while the pictures were copied.

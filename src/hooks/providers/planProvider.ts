@@ -29,7 +29,7 @@ export function startPlanProvider(): () => void {
   /** A sermon or a video leaves the song before it the current one. */
   const followSong = async (itemId: string | null) => {
     const item = runningPlaylist(useEditorStore.getState())?.items.find(({ id }) => id === itemId)
-    if (item?.kind !== 'item' || !item.pcoOrigin?.songId) return
+    if (item?.kind !== 'item' || !item.pcoOrigin?.songId || !item.pcoOrigin.itemId) return
     const variables = await (await load()).planVariablesDuring(item.pcoOrigin.itemId)
     if (variables) provider.setVariables(variables)
   }

@@ -176,6 +176,18 @@ it('follows the sheet with its words, chords and breaks, also through another th
   expect([file().themeId, stamps()[0]!.themeId]).toEqual([paper, paper])
 })
 
+it('credits nobody once the sheet names nobody', async () => {
+  await buildSongPresentationInMemory({ fileId: 'f', title: 'Hymn', chordProSource })
+  const rename = async (author: string) => {
+    const held = holderOfSong('f').read()
+    holderOfSong('f').write({ ...held, song: { ...held.song, author } })
+    await settled()
+    return getState().slides[1]!.credits
+  }
+  expect(await rename('Ann')).toMatchObject([{ holder: 'Ann' }])
+  expect(await rename('')).toEqual([])
+})
+
 it('pours a song without a theme in the program’s look, which is missing nowhere, and a chorus in its own template', async () => {
   await buildSongPresentationInMemory({ fileId: 'f', title: 'Hymn', chordProSource, themeId: null })
   await getState().runProjectionDrain('f', 'load')

@@ -314,15 +314,27 @@ it('saves words that were typed into a text without any as that text', async () 
   expect(played(read())[1]).toBe('Verse:Amazng grace+Hello')
 })
 
-it('keeps what it doesn’t show on a copied slide too, also when its words are changed', async () => {
+async function copyAndPaste(slideId: string) {
+  let text = ''
+  vi.stubGlobal('navigator', {
+    clipboard: { writeText: async (next: string) => void (text = next), readText: async () => text },
+  })
+  await getState().setActiveSlide(slideId)
+  await getState().copySlideToClipboard()
+  await getState().pasteSlideFromClipboard()
+}
+it.each<[string, (slideId: string) => unknown, string]>([
+  ['copied', (id) => getState().duplicateSlide(id), 'Verse Copy'],
+  ['pasted', copyAndPaste, 'Verse (Pasted)'],
+])('keeps what it doesn’t show on a %s slide too, also when its words are changed', async (_how, copySlide, name) => {
   const before = withUnseenElements()
   writeFileSync(inLibrary('Grace.pro'), encode(before))
   const save = await open()
-  getState().duplicateSlide(slideAt(1))
+  await copySlide(slideAt(1))
   await retype(3, 'Praise God')
   await save()
   const after = read()
-  expect(played(after)).toEqual(['Chorus:sing', 'Verse:Amazng grace+', 'Chorus:sing', 'Verse Copy:Praise God+'])
+  expect(played(after)).toEqual(['Chorus:sing', 'Verse:Amazng grace+', 'Chorus:sing', `${name}:Praise God+`])
   const [verse, copy] = after.cues.filter((cue) => elementsOf(cue).length > 1)
   expect(elementsOf(copy!).slice(1)).toEqual(elementsOf(verseOf(before)).slice(1))
   expect(copy!.actions).toContainEqual(macro)

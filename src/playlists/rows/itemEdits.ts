@@ -2,10 +2,10 @@ import { openLibraryFile } from '../../projects/files/openProjectFile.ts'
 import { changePlaylistItems } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import {
+  copyOfItem,
   detachRef,
   insertAfter,
   moveListItem,
-  newPlaylistItemId,
   removeItem,
   updateItemById,
 } from '../../services/playlists/items.ts'
@@ -16,12 +16,6 @@ import { toastService } from '../../services/app/toastService.ts'
 import { findProPresenterFileByUuid } from '../../services/proPresenter/libraryFiles.ts'
 
 export type ItemPatch = Partial<Omit<PresentationItem, 'kind' | 'id'> & Omit<DividerItem, 'kind' | 'id'>>
-
-/** A copy is this playlist's own: two rows must never stand for one item of the plan. */
-function copyOf(item: PlaylistItem): PlaylistItem {
-  if (item.kind === 'divider') return { ...item, id: newPlaylistItemId('d'), pcoItemId: undefined, pcoNotes: undefined }
-  return { ...item, id: newPlaylistItemId('p'), pcoOrigin: undefined, pcoNotes: undefined, preAttach: undefined }
-}
 
 /** Each works on the rows as the file holds them at its turn, and tells the person when it can't be saved. */
 export function itemEditsOf(playlistId: string) {
@@ -35,7 +29,7 @@ export function itemEditsOf(playlistId: string) {
     add,
     /** A field given as undefined is taken away. */
     patch: (itemId: string, fields: ItemPatch) => update(itemId, (item) => ({ ...item, ...fields })),
-    duplicate: (item: PlaylistItem) => add(item.id, copyOf(item)),
+    duplicate: (item: PlaylistItem) => add(item.id, copyOfItem(item)),
     detach: (itemId: string) =>
       update(itemId, (item) => (item.kind === 'item' ? detachRef(item, savedPlaylistItemTitle(item)) : item)),
     remove: (itemId: string) => changePlaylistItems(playlistId, (items) => removeItem(items, itemId)),

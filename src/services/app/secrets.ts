@@ -15,6 +15,14 @@ export async function loadSecrets(): Promise<void> {
 export const readSecret = <T>(name: string): T | null =>
   (known[name] as T | undefined) ?? (hasHost() ? null : readLocal<T>(localKey(name)))
 
+/** Takes over what another window has stored since this one read it. */
+export async function rereadSecret<T>(name: string): Promise<T | null> {
+  const before = known[name]
+  const stored = hasHost() && (await turn.then(() => globalThis.desktopAPI!.secrets.read()))
+  if (stored && stored[name] && known[name] === before) known = { ...known, [name]: stored[name] }
+  return readSecret(name)
+}
+
 /** Null forgets it. The host's file is changed one entry at a time, since other pages write into it too. */
 export function writeSecret(name: string, value: unknown): Promise<void> {
   if (!hasHost()) {

@@ -1,4 +1,4 @@
-import { readSecret, writeSecret } from '../app/secrets.ts'
+import { readSecret, rereadSecret, writeSecret } from '../app/secrets.ts'
 import { pcoApiBase, pcoSettings } from './pcoSettings.ts'
 import type { PcoStatus, PcoUser } from './records.ts'
 
@@ -16,7 +16,12 @@ const aheadMs = 60_000
 const readRecord = () => readSecret<PcoTokenRecord>(secret)
 const expiryIn = (seconds = 7200) => Date.now() + seconds * 1000
 
-async function renew(record: PcoTokenRecord): Promise<PcoTokenRecord | null> {
+const isEnding = ({ expires_at }: PcoTokenRecord) => expires_at !== undefined && expires_at - Date.now() < aheadMs
+
+async function renew(ended: PcoTokenRecord): Promise<PcoTokenRecord | null> {
+  // Another window may have renewed it, and used up the key that this one knows.
+  const record = (await rereadSecret<PcoTokenRecord>(secret).catch(() => null)) ?? ended
+  if (record.access_token !== ended.access_token && !isEnding(record)) return record
   const { refresh_token: used } = record
   const answer = used ? await globalThis.desktopAPI?.oauth?.refresh('pco', used) : null
   // Whoever disconnected in the meantime must not find the account connected again.
@@ -33,8 +38,7 @@ const refreshPcoTokens = (record: PcoTokenRecord) => (refreshing ??= renew(recor
 export async function getDirectStatus(): Promise<PcoStatus> {
   const stored = readRecord()
   if (!stored?.access_token) return { authenticated: false }
-  const isEnding = stored.expires_at !== undefined && stored.expires_at - Date.now() < aheadMs
-  const record = isEnding ? await refreshPcoTokens(stored) : stored
+  const record = isEnding(stored) ? await refreshPcoTokens(stored) : stored
   return record ? { authenticated: true, user: record.user } : { authenticated: false }
 }
 

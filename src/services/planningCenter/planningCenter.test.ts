@@ -34,6 +34,14 @@ describe('the sign-in', () => {
     expect(oauth.refresh.mock.calls).toEqual([['pco', 'once']])
     expect(readSecret('pco')).toMatchObject({ access_token: 'new', refresh_token: 'next' })
   })
+  test('is taken over from another window that has renewed it', async () => {
+    const record = { access_token: 'old', refresh_token: 'once', expires_at: Date.now() + 30_000, user }
+    await writeSecret('pco', record)
+    const renewed = { ...record, access_token: 'theirs', refresh_token: 'next', expires_at: Date.now() + 1e6 }
+    vi.stubGlobal('desktopAPI', { isDesktopHost: true, oauth, secrets: { read: async () => ({ pco: renewed }) } })
+    expect(await new PlanningCenterDataProvider().tryRestoreSession()).toBe(true)
+    expect([readSecret('pco'), oauth.refresh.mock.calls]).toEqual([renewed, []])
+  })
   test('is not taken up again when it ends and can not be renewed', async () => {
     await writeSecret('pco', { access_token: 'old', refresh_token: 'once', expires_at: Date.now() + 30_000, user })
     oauth.refresh.mockResolvedValue({ success: false, error: 'no' })

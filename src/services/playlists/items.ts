@@ -24,7 +24,14 @@ export const isPendingRef = (ref: { source: string; projectId?: string } | undef
   ref?.source === 'hesk' && ref.projectId === PENDING_PROJECT_ID
 /** The item of a Planning Center plan that a row stands for. */
 export const planItemIdOf = (item: PlaylistItem): string | undefined =>
-  item.kind === 'divider' ? item.pcoItemId : item.pcoOrigin?.itemId
+  (item.kind === 'divider' ? item.pcoItemId : item.pcoOrigin?.itemId) || undefined
+
+/** A copy is this playlist's own: two rows must never stand for one item of the plan. A song stays that song. */
+export function copyOfItem(item: PlaylistItem): PlaylistItem {
+  if (item.kind === 'divider') return { ...item, id: newPlaylistItemId('d'), pcoItemId: undefined, pcoNotes: undefined }
+  const pcoOrigin = item.pcoOrigin?.songId ? { ...item.pcoOrigin, itemId: '' } : undefined
+  return { ...item, id: newPlaylistItemId('p'), pcoOrigin, pcoNotes: undefined, preAttach: undefined }
+}
 
 /** The same list when the row is gone or stays as it is. */
 export function updateItemById(

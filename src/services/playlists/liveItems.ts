@@ -30,7 +30,7 @@ export function toLivePlaylistItem(item: PlaylistItem): LivePlaylistItem {
     ref: item.ref && { ...item.ref, ...(file && { projectId: file.projectId, name: file.name }) },
     keyAtImport: item.pcoOrigin?.keyAtImport,
     transpose: item.transpose,
-    ...(item.pcoOrigin && { pcoLinked: true }),
+    ...(planItemIdOf(item) && { pcoLinked: true }),
   }
 }
 

@@ -14,6 +14,7 @@ export interface PcoNote {
   text: string
 }
 export interface PcoOrigin {
+  /** Empty for a copied row until a sync adds it to the plan. */
   itemId: string
   songId?: string
   ccliNumber?: string

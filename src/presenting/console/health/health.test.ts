@@ -5,7 +5,7 @@ import { startConsole } from '../consoleFixture.ts'
 import { changeWorkspace } from '../outputs/workspace.ts'
 import { consolePorts } from '../ports.ts'
 import { screenHealthNoteActivity, screenHealthRecompute, screenHealthStartTicking } from './healthRecords.ts'
-import { buildRendererRows } from './rendererRows.ts'
+import { buildRendererRows, healthTextOf } from './rendererRows.ts'
 
 const { getState } = useEditorStore
 let count = 0
@@ -52,6 +52,12 @@ it.each<[Partial<OutputDestination>[], string]>([
   have(...destinations)
   screenHealthRecompute()
   expect(rows().map(({ healthDetail }) => healthDetail)).toEqual([detail])
+})
+
+it('names the output without a picture, among several', () => {
+  have({ label: 'Hall' }, { label: 'Foyer', recovering: true })
+  screenHealthRecompute()
+  expect(rows().map(healthTextOf)).toEqual([`${broken}recovering · Foyer`])
 })
 
 it('lists what no renderer feeds, and the program first', () => {

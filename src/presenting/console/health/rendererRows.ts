@@ -19,6 +19,8 @@ import { screenIntentLabel } from '../outputs/outputWords.ts'
 export interface RendererHealth {
   health: 'not-armed' | 'stalled' | 'assigned' | 'live'
   healthDetail: string
+  /** The names of its outputs without a picture, when it has several. */
+  silentOutputs?: string
 }
 export interface RendererRow extends RendererHealth {
   rendererId: string
@@ -73,12 +75,20 @@ function rendererHealth(
     const reason =
       stalled.find(({ detail }) => detail)?.detail ??
       (isUncovered ? 'the window is no longer covering its display' : 'no frame confirmed in the last few seconds')
-    return { health: 'stalled', healthDetail: `Not delivering a picture — ${reason}` }
+    const silent = armed.filter(({ id }) => stalled.some((row) => row.id === id)).map(({ label }) => label)
+    return {
+      health: 'stalled',
+      healthDetail: `Not delivering a picture — ${reason}`,
+      ...(armed.length > 1 && { silentOutputs: silent.join(', ') }),
+    }
   }
   if (armed.every(({ kind }) => kind === 'ov-device'))
     return { health: 'assigned', healthDetail: 'Assigned — the screen plays it on its own' }
   return { health: 'live', healthDetail: 'Live' }
 }
+
+export const healthTextOf = ({ healthDetail, silentOutputs }: RendererHealth): string =>
+  [healthDetail, silentOutputs].filter(Boolean).join(' · ')
 
 function buildRow(source: RenderSource, own: OutputDestination[], input: RendererRowsInput): RendererRow {
   const { shapeCtx, activeFormatId } = input

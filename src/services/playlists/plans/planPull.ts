@@ -42,7 +42,8 @@ export function comparePlanSongs(planItems: readonly PlanItem[], items: readonly
   }
   // The sermon's row is linked too, though to no song: it goes only when its item has left the plan.
   pull.removed = items
-    .filter((item) => item.kind === 'item' && item.pcoOrigin && !planItems.some(({ id }) => id === planItemIdOf(item)))
+    .filter((item) => item.kind === 'item' && planItemIdOf(item))
+    .filter((item) => !planItems.some(({ id }) => id === planItemIdOf(item)))
     .map((item) => ({ itemId: item.id, title: savedPlaylistItemTitle(item) }))
   const isSameSongs = !pull.added.length && !pull.removed.length
   pull.reordered = isSameSongs && inPlanOrder(items, songs).some((item, index) => item !== items[index])

@@ -5,7 +5,7 @@ import { restoredPlanningCenter, type PlanItem } from '../../planningCenter/inde
 import { resource, startLoopback, sundayPlanPath, sundayRoutes } from '../../planningCenter/loopbackPlanningCenter.ts'
 import type { LibraryFileEntry } from '../../projectFolder/library/libraryEntries.ts'
 import { getLibraryService } from '../../projectFolder/library/LibraryService.ts'
-import { attachRef, moveListItem, newTimedItem, planItemIdOf } from '../items.ts'
+import { attachRef, copyOfItem, moveListItem, newTimedItem, planItemIdOf } from '../items.ts'
 import type { Playlist, PlaylistItem, PresentationItem } from '../records.ts'
 import { playlistItemCardMeta } from '../cardMeta.ts'
 import { advancePcoLiveToItem } from './pcoLive.ts'
@@ -60,6 +60,13 @@ describe('a sync', () => {
     expect(server.calls[1]!.body.data!.attributes).toEqual({ description: '' })
     expect(order()).toEqual(['a', 'new', 'd', 'b', 'x'])
     expect(withSyncRecorded(playlistOf(items), diff, outcome).pcoLink!.syncedItemIds).toEqual(['a', 'new', 'd', 'b'])
+  })
+
+  test('adds a copied song as that song, which a pull before it leaves alone', () => {
+    const copied = playlistOf([...rows, copyOfItem(rows[1]!)])
+    expect(hasPullChanges(comparePlanSongs(plan, copied.items))).toBe(false)
+    const { creates, removes } = diffOf(withPlanPulled(copied, plan).items)
+    expect([creates, removes]).toMatchObject([[{ itemType: 'song', songId: plan[1]!.song!.id, sequence: 5 }], []])
   })
 
   test('deletes nothing after a failure, and still can the next time', async () => {

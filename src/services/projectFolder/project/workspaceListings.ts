@@ -118,7 +118,8 @@ interface PackPreviews {
   formats?: { slides?: { featuredImages?: { primary?: string }; title?: string; hero?: string }[] }[] | object
   featuredImages?: { primary?: string }
 }
-async function featuredPicture(path: string): Promise<string[]> {
+/** The picture that a downloaded pack shows itself with; none or one. */
+export async function featuredPicture(path: string): Promise<string[]> {
   const previews = await readHostRecord<PackPreviews>(`${path}/previews/manifest.json`)
   const [format] = Object.values(previews?.formats ?? {}) as { slides?: { title?: string; hero?: string }[] }[]
   const slide = Object.values(format?.slides ?? {})[0]

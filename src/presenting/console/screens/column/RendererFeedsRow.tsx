@@ -6,7 +6,7 @@ import { livePalette } from '../../../../ui/theme/livePalette.ts'
 import { openOutputsPanel } from '../../../../ui/requests/panelRequests.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { describeFormatFallback } from '../../air/renderStates.ts'
-import { isRealRenderer, type RendererRow } from '../../health/rendererRows.ts'
+import { healthTextOf, isRealRenderer, type RendererRow } from '../../health/rendererRows.ts'
 import { RendererFeedCanvas } from '../../program/RendererFeedCanvas.tsx'
 import { caption, focusRing, inLowWindow, oneLine, useChoiceMenu } from '../controls.tsx'
 import { badgeLook } from '../grid/badgeLook.ts'
@@ -47,7 +47,7 @@ export const HealthOverlay = ({ row }: { row: RendererRow }) =>
         bgcolor: '#a8302a',
       }}
     >
-      {row.healthDetail}
+      {healthTextOf(row)}
     </Box>
   )
 
@@ -74,7 +74,7 @@ function RendererFeedTile({ row, height, leastWidth }: { row: RendererRow; heigh
         data-feed-health={health}
         data-feed-aspect={aspect.toFixed(4)}
         aria-label={`Focus ${label} in Outputs`}
-        title={[label, row.formatLabel, row.caption, fallback?.detail, row.healthDetail].filter(Boolean).join('\n')}
+        title={[label, row.formatLabel, row.caption, fallback?.detail, healthTextOf(row)].filter(Boolean).join('\n')}
         onClick={() => openOutputsPanel(isRealRenderer(row) ? { renderSourceId: rendererId } : undefined)}
         onContextMenu={openMenu}
         sx={{

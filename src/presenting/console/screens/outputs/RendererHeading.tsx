@@ -3,7 +3,7 @@ import Box from '@mui/material/Box'
 import { livePalette } from '../../../../ui/theme/livePalette.ts'
 import { CommitTextField } from '../../../../ui/fields/CommitTextField.tsx'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
-import type { RendererRow } from '../../health/rendererRows.ts'
+import { healthTextOf, type RendererRow } from '../../health/rendererRows.ts'
 import { screenIntentLabel, summarizeRendererTheme } from '../../outputs/outputWords.ts'
 import { ovcDuplicateRenderSource, ovcRemoveRenderSource, ovcRenameRenderSource } from '../../outputs/routing.ts'
 import { useStateStill } from '../../program/useStateStill.ts'
@@ -73,7 +73,7 @@ export function RendererHeading({ row }: { row: RendererRow }) {
         aria-haspopup="menu"
         onClick={openMenu}
       />
-      <Box sx={{ ...caption, gridColumn: 'span 2', color: healthColors[row.health] }}>{row.healthDetail}</Box>
+      <Box sx={{ ...caption, gridColumn: 'span 2', color: healthColors[row.health] }}>{healthTextOf(row)}</Box>
       <Box sx={{ gridColumn: 'span 3', display: 'flex', gap: 0.75 }}>
         <ChoiceChip
           name={`Purpose of ${label}`}
