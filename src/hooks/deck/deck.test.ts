@@ -16,6 +16,7 @@ import {
   type,
   wordsOf,
 } from '../saving/savingFixture.ts'
+import { getCollabDocument, holdCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { setStoreSlides, type DeckEdit } from './deckEdits.ts'
 import {
@@ -80,6 +81,18 @@ it('does not let the next save of a file in the background undo the edit', async
   const file = await fileOnDisk(disk, 'a')
   expect(file).toMatchObject({ presentationSettings: { loopAtEnd: true } })
   expect(wordsOf(file).a1).toBe('newer edit')
+  expect(await namesOnDisk('a')).toEqual(['a1!', 'a2!', 'a3!'])
+})
+
+it('tells guests of an edit of a shared file that is not open here', async () => {
+  await getState().setActiveFile('a')
+  await getState().setActiveFile('b')
+  const shared = getCollabDocument('a')!
+  const release = holdCollabDocument('a')
+  expect(await save('a', rename('!'))).toBe(true)
+  release()
+  expect(getCollabDocument('a')).toBe(shared)
+  expect(shared.read().slides.map((slide) => slide.name)).toEqual(['a1!', 'a2!', 'a3!'])
   expect(await namesOnDisk('a')).toEqual(['a1!', 'a2!', 'a3!'])
 })
 
