@@ -183,6 +183,14 @@ it('writes what was refused while a slow drive counted as read-only, without ano
   expect(await fileOnDisk(disk, 'New')).toMatchObject({ id })
 })
 
+it('has nothing unsaved after opening a file that needs repair, in a project that can only be read', async () => {
+  // The ids of another file's slides.
+  await disk.writeJSON(path('b'), storedFile('b', { a1: 'three' }))
+  vi.spyOn(getProjectFileService(), 'isReadOnly').mockReturnValue(true)
+  for (const name of ['a', 'b']) await getState().setActiveFile(name)
+  expect([getState().layers[0]?.text?.content, getState().isDirty]).toEqual(['three', false])
+})
+
 it('changes fields of a file that was never opened without touching its slides', async () => {
   getState().setFileThemeId('b', 'theme')
   getState().renameFile('b', 'Evening')

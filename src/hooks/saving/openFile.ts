@@ -150,8 +150,11 @@ function showReadFile(store: Store, read: ReadFile, options: SetActiveFileOption
     if (slides[0]) showSlide(set, get, slides[0], place)
   })
   noteFileLoad(file.id, 'loaded')
-  if (read.isReformed) saveState.markDirty(file.id)
-  void get().runProjectionDrain(file.id)
+  // Repairs that nobody asked for would only end as "not saved" there.
+  if (!getProjectFileService().isReadOnly()) {
+    if (read.isReformed) saveState.markDirty(file.id)
+    void get().runProjectionDrain(file.id)
+  }
   void Promise.resolve(savingPorts.media.healOpenedSlides(slides)).catch((error: unknown) => {
     console.warn('[setActiveFile] file-open heal failed', error)
   })
