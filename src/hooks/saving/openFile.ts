@@ -221,6 +221,7 @@ export async function setActiveFile(store: Store, fileId: string, options: SetAc
   stampRecentFile(fileId)
   leaveOpenSlide(get)
   if (slides.length) {
+    noteFileLoad(fileId, 'loaded')
     saveState.withoutMarks(() => showLoadedFile(store, fileId, slides, options))
     return
   }
