@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import type { Layer } from '../../layers/layer.ts'
+import { getCanvasFormat } from '../../model/canvasFormats.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { toastService } from '../../services/app/toastService.ts'
@@ -189,6 +190,22 @@ it('has nothing unsaved after opening a file that needs repair, in a project tha
   vi.spyOn(getProjectFileService(), 'isReadOnly').mockReturnValue(true)
   for (const name of ['a', 'b']) await getState().setActiveFile(name)
   expect([getState().layers[0]?.text?.content, getState().isDirty]).toEqual(['three', false])
+})
+
+it('offers each file its own formats, also when it is shown again', async () => {
+  const formats = ['hd', 'square'].map((id) => getCanvasFormat(id)!)
+  await disk.writeJSON(path('a'), storedFile('a', { a1: 'one' }, { availableFormats: formats.slice(0, 1) }))
+  await disk.writeJSON(path('b'), storedFile('b', { b1: 'two' }, { availableFormats: formats }))
+  const offered: string[] = []
+  for (const name of ['b', 'a', 'b', 'a']) {
+    await getState().setActiveFile(name)
+    offered.push(
+      getState()
+        .availableFormats.map(({ id }) => id)
+        .join(),
+    )
+  }
+  expect(offered).toEqual(['hd,square', 'hd', 'hd,square', 'hd'])
 })
 
 it('changes fields of a file that was never opened without touching its slides', async () => {

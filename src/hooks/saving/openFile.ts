@@ -6,7 +6,7 @@ import { resolveAssetRefsOnSlides, type AssetRefSource } from '../../services/pr
 import { timelineKinds } from '../../model/fileBuilders.ts'
 import { renewSlideIds } from '../../model/idReferences.ts'
 import type { DocumentFile, EditorDocument, HeskFile, StoreFile, StoreSlide } from '../../model/records.ts'
-import { loadFileSlidesInSteps, toStoredSlides } from '../../model/slideConversion.ts'
+import { loadFileSlides, loadFileSlidesInSteps, toStoredSlides } from '../../model/slideConversion.ts'
 import { getVariantLayers, withVariantLayers } from '../../model/variantLayers.ts'
 import {
   getProjectFileService,
@@ -47,10 +47,14 @@ function showLoadedFile(
   options: SetActiveFileOptions,
 ): void {
   const file = fileOf(get(), fileId)
-  clearCanvas(set, get, { activeFileId: fileId, slidesEnabled: true })
-  if (!options.keepEditorMode) get().setEditorMode('design')
   // The one it has may hold what others did, and the history of both.
-  if (file && !getCollabDocument(fileId)) registerCollabDocument(fileId, manifestFromStore(get(), file, slides))
+  const cdoc = getCollabDocument(fileId)
+  // The store's list is that of the file that is left.
+  const formats = cdoc ? loadFileSlides({ ...cdoc.getDocumentMeta(), slides: [] }, fileId).availableFormats : []
+  const { availableFormats } = firstPlace(get(), { slides, formats }, file?.defaultSize).fields
+  clearCanvas(set, get, { activeFileId: fileId, slidesEnabled: true, availableFormats })
+  if (!options.keepEditorMode) get().setEditorMode('design')
+  if (file && !cdoc) registerCollabDocument(fileId, manifestFromStore(get(), file, slides))
   const state = get()
   const place = { languageCode: state.activeLanguageCode, snapshotId: state.activeSnapshotId_v2 }
   showSlide({ set, get }.set, get, slides[0]!, { ...place, formatId: chooseFormat(state, slides) })
