@@ -208,6 +208,14 @@ it('offers each file its own formats, also when it is shown again', async () => 
   expect(offered).toEqual(['hd,square', 'hd', 'hd,square', 'hd'])
 })
 
+it('shows the words of a file again that lacks the language in which the last one was edited', async () => {
+  const [slide] = storedFile('b', { b1: 'drei' }).slides
+  const german = { ...slide!, primaryLanguage: 'de', variants: { 'de.hd.main': slide!.variants['en.hd.main']! } }
+  await disk.writeJSON(path('b'), { ...storedFile('b', {}), slides: [german] })
+  for (const name of ['a', 'b', 'a']) await getState().setActiveFile(name)
+  expect([getState().layers[0]?.text?.content, getState().isDirty]).toEqual(['one', false])
+})
+
 it('changes fields of a file that was never opened without touching its slides', async () => {
   getState().setFileThemeId('b', 'theme')
   getState().renameFile('b', 'Evening')

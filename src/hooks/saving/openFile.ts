@@ -19,7 +19,15 @@ import { documentsOf, manifestFromStore, prepareForSaving, slidesOfFile } from '
 import { inTurnOfFile } from './fileTurns.ts'
 import { noteFileLoad } from './fileLoad.ts'
 import { beginFileLoad, confirmFileLoaded, isFileContentConfirmed } from './loadedFiles.ts'
-import { chooseFormat, clearCanvas, firstPlace, inSlideOrder, leaveOpenSlide, showSlide } from './openFileView.ts'
+import {
+  chooseFormat,
+  chooseLanguage,
+  clearCanvas,
+  firstPlace,
+  inSlideOrder,
+  leaveOpenSlide,
+  showSlide,
+} from './openFileView.ts'
 import { stampRecentFile } from './recentFiles.ts'
 import { saveState } from './saveState.ts'
 import { savingPorts } from './savingPorts.ts'
@@ -56,7 +64,7 @@ function showLoadedFile(
   if (!options.keepEditorMode) get().setEditorMode('design')
   if (file && !cdoc) registerCollabDocument(fileId, manifestFromStore(get(), file, slides))
   const state = get()
-  const place = { languageCode: state.activeLanguageCode, snapshotId: state.activeSnapshotId_v2 }
+  const place = { languageCode: chooseLanguage(state, slides[0]!), snapshotId: state.activeSnapshotId_v2 }
   showSlide({ set, get }.set, get, slides[0]!, { ...place, formatId: chooseFormat(state, slides) })
 }
 
