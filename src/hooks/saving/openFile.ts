@@ -3,6 +3,7 @@ import { normalizeSongPresentation } from '../../content/songs/normalizeSongPres
 import { createBreather } from '../../services/app/pageTime.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { resolveAssetRefsOnSlides, type AssetRefSource } from '../../services/projectFolder/assets/assetRefs.ts'
+import { getCanvasFormat } from '../../model/canvasFormats.ts'
 import { timelineKinds } from '../../model/fileBuilders.ts'
 import { renewSlideIds } from '../../model/idReferences.ts'
 import type { DocumentFile, EditorDocument, HeskFile, StoreFile, StoreSlide } from '../../model/records.ts'
@@ -58,7 +59,9 @@ function showLoadedFile(
   // The one it has may hold what others did, and the history of both.
   const cdoc = getCollabDocument(fileId)
   // The store's list is that of the file that is left.
-  const formats = cdoc ? loadFileSlides({ ...cdoc.getDocumentMeta(), slides: [] }, fileId).availableFormats : []
+  const formats = cdoc
+    ? loadFileSlides({ ...cdoc.getDocumentMeta(), slides: [] }, fileId).availableFormats
+    : (file?.formats ?? []).flatMap((id) => getCanvasFormat(id, get().availableFormats) ?? [])
   const { availableFormats } = firstPlace(get(), { slides, formats }, file?.defaultSize).fields
   clearCanvas(set, get, { activeFileId: fileId, slidesEnabled: true, availableFormats })
   if (!options.keepEditorMode) get().setEditorMode('design')
