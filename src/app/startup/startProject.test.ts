@@ -80,3 +80,10 @@ it('keeps the last project in mind while its drive does not answer', async () =>
   vi.unstubAllGlobals()
   expect([calls, toast.mock.calls[0]![0]]).toEqual([[], expect.stringContaining('"Sunday"')])
 })
+
+it('keeps the last project in mind while its Dropbox is out of reach', async () => {
+  const toast = vi.spyOn(toastService, 'error').mockImplementation(() => {})
+  const project = { openExistingProject: async () => null }
+  await startProject(options({ project, last: { id: 'p', storageMode: 'dropbox' }, lastMode: 'design' }))
+  expect([calls, toast.mock.lastCall![0]]).toEqual([[], expect.stringContaining('Dropbox')])
+})

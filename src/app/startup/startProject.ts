@@ -136,10 +136,14 @@ async function createUntitled(options: StartOptions): Promise<void> {
 }
 
 /** The project is still there: a new one in its place would be opened from then on. */
-async function landWithoutDrive({ last: { path, storageMode }, getState }: StartOptions): Promise<boolean> {
-  if (!path || storageMode !== 'filesystem' || (await reachFolder(path))) return false
-  toastService.error(silentDriveMessage(path))
+function landAtHome({ getState }: StartOptions, reason: string): void {
+  toastService.error(reason)
   if (getState().editorMode !== 'home') getState().setEditorMode('home')
+}
+async function landWithoutDrive(options: StartOptions): Promise<boolean> {
+  const { path, storageMode } = options.last
+  if (!path || storageMode !== 'filesystem' || (await reachFolder(path))) return false
+  landAtHome(options, silentDriveMessage(path))
   return true
 }
 
@@ -150,6 +154,8 @@ export async function startProject(options: StartOptions): Promise<void> {
   if (!pack && (await landWithoutDrive(options))) return
   const opened = pack ?? (await openByFolder(options)) ?? (await openById(options))
   if (opened) return finish(options, opened)
+  if (options.last.id && options.last.storageMode === 'dropbox')
+    return landAtHome(options, 'Your last project lies in Dropbox, which can’t be reached right now.')
   if (getState().editorMode === 'projects') {
     console.log(`${tag} In projects mode, skipping auto-create`)
     return

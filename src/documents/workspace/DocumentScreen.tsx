@@ -52,7 +52,8 @@ function ActiveDocument() {
   const id = useEditorStore((state) => findDocument(state, state.activeDocumentId)?.id)
   const unavailable = useEditorStore((state) => state.documents.find((one) => one.id === id && one.linkUnavailable))
   const isStarting = useProjectStart().phase !== 'finished'
-  const isReading = useFileLoad().state === 'reading' || isStarting
+  const fileId = useEditorStore((state) => state.activeFileId)
+  const isReading = useFileLoad((load) => load.fileId === fileId && load.state === 'reading') || isStarting
   const translation = useShownTranslations((shown) => id && shown[id])
   if (id && translation) return <TranslatedPage key={`${id} ${translation}`} documentId={id} code={translation} />
   if (unavailable) return <LinkedDocumentStub document={unavailable} />

@@ -44,8 +44,12 @@ function start(fromMs: number, rate: number): void {
 }
 
 export function edSeek(ms: number): void {
-  const edPlayheadMs = Math.max(0, Math.min(ms, programEnd()))
-  if (getState().edPlaying) return start(edPlayheadMs, clock.rate)
+  const endMs = programEnd()
+  const edPlayheadMs = Math.max(0, Math.min(ms, endMs))
+  const { edPlaying, edLoop } = getState()
+  // To start at the end is to start from the beginning.
+  if (edPlaying && (edLoop || edPlayheadMs < endMs)) return start(edPlayheadMs, clock.rate)
+  player.pause()
   setState({ edPlayheadMs, edPlayheadAt: performance.now() })
   presenter?.present(edPlayheadMs, 0)
 }

@@ -69,8 +69,11 @@ async function waitUntil(session: CollabSession, isThere: () => boolean, waitMs:
 
 /** On a guest: the file that the other one is in. */
 async function followIntoFile(session: CollabSession, fileId: string): Promise<void> {
-  const isListed = () => get().files.some((file) => file.id === fileId)
-  if (!(await waitUntil(session, isListed, followTiming.fileWaitMs)) || !isCurrentSession(session)) return
+  const listed = () => get().files.find((file) => file.id === fileId)
+  if (!(await waitUntil(session, () => Boolean(listed()), followTiming.fileWaitMs)) || !isCurrentSession(session))
+    return
+  // Documents are not shared: the wait for its slides would hold up the next step that the other one takes.
+  if (listed()?.fileType === 'document') return
   leaveOpenSlide(get)
   const doc = await joinFileRoom(fileId, session.port, session.roomId)
   if (doc && isCurrentSession(session)) loadSharedFileIntoStore(fileId, doc)

@@ -85,6 +85,8 @@ export async function openCollabSharedFile(fileId: string): Promise<OpenedShared
     await get().setActiveFile(fileId, { keepEditorMode: true })
     return showMode()
   }
+  // The host shares none, and would let this window wait for the answer.
+  if (file.fileType === 'document') return refuse('This file could not be opened.')
   const opening = ++openings
   leaveOpenSlide(get)
   if (!getFileRoom(fileId)) {

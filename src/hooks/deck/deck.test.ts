@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Arrangement, HeskFile } from '../../model/records.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { getCanvasFormat } from '../../model/canvasFormats.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { noteRealFolder } from '../../services/projectFolder/library/realFolders.ts'
 import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
@@ -16,6 +17,7 @@ import {
   type,
   wordsOf,
 } from '../saving/savingFixture.ts'
+import { getCollabDocument, holdCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { setStoreSlides, type DeckEdit } from './deckEdits.ts'
 import {
@@ -80,6 +82,30 @@ it('does not let the next save of a file in the background undo the edit', async
   const file = await fileOnDisk(disk, 'a')
   expect(file).toMatchObject({ presentationSettings: { loopAtEnd: true } })
   expect(wordsOf(file).a1).toBe('newer edit')
+  expect(await namesOnDisk('a')).toEqual(['a1!', 'a2!', 'a3!'])
+})
+
+it('leaves a file its own formats', async () => {
+  const formats = { formats: ['hd', 'square'], availableFormats: ['hd', 'square'].map((id) => getCanvasFormat(id)!) }
+  await disk.writeJSON(path('a'), storedFile('a', { a1: 'one' }, formats))
+  for (const name of ['a', 'b']) await getState().setActiveFile(name)
+  expect(await save('a', rename('!'))).toBe(true)
+  await getState().setActiveFile('a')
+  type('typed')
+  await getState().flushAutoSaveNow()
+  expect(await fileOnDisk(disk, 'a')).toMatchObject({ formats: ['hd', 'square'], slides: [{ name: 'a1!' }] })
+  expect((await fileOnDisk(disk, 'a')).availableFormats?.map(({ id }) => id)).toEqual(['hd', 'square'])
+})
+
+it('tells guests of an edit of a shared file that is not open here', async () => {
+  await getState().setActiveFile('a')
+  await getState().setActiveFile('b')
+  const shared = getCollabDocument('a')!
+  const release = holdCollabDocument('a')
+  expect(await save('a', rename('!'))).toBe(true)
+  release()
+  expect(getCollabDocument('a')).toBe(shared)
+  expect(shared.read().slides.map((slide) => slide.name)).toEqual(['a1!', 'a2!', 'a3!'])
   expect(await namesOnDisk('a')).toEqual(['a1!', 'a2!', 'a3!'])
 })
 

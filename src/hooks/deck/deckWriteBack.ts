@@ -16,6 +16,7 @@ import type {
 import { heskSlideToStoreSlide } from '../../model/slideConversion.ts'
 import { enqueueKeyedWrite, fileWriteKey } from '../../services/projectFolder/project/fileWriteChain.ts'
 import type { EditorGet } from '../editorStore/state.ts'
+import { isCollabDocumentHeld } from '../collabDocument/documentRegistry.ts'
 import { isFileContentConfirmed } from '../saving/loadedFiles.ts'
 import { patchFile } from '../saving/fileActions.ts'
 import { saveState } from '../saving/saveState.ts'
@@ -167,7 +168,8 @@ export async function saveDeckEdit(
   applyOwn?: () => void,
 ): Promise<boolean> {
   const isHeld = () => Boolean(fileId) && isFileContentConfirmed(fileId!) && isInOpenProject(filePath)
-  const isOpen = () => isHeld() && getState().activeFileId === fileId
+  // Guests may have a shared one open: what they write in it must not lose the window that saves it.
+  const isOpen = () => isHeld() && (getState().activeFileId === fileId || isCollabDocumentHeld(fileId!))
   const applyToOpenFile = applyOwn ?? (() => void applyDeckEditToOpenFile(getState, fileId!, edit))
   if (isOpen()) {
     applyToOpenFile()

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import type { Layer } from '../../layers/layer.ts'
+import { getCanvasFormat } from '../../model/canvasFormats.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { toastService } from '../../services/app/toastService.ts'
@@ -181,6 +182,38 @@ it('writes what was refused while a slow drive counted as read-only, without ano
   await vi.waitFor(() => expect(getState()).toMatchObject({ isDirty: false, saveStatus: 'saved' }), 10_000)
   expect(wordsOf(await fileOnDisk(disk, 'a')).a1).toBe('precious')
   expect(await fileOnDisk(disk, 'New')).toMatchObject({ id })
+})
+
+it('has nothing unsaved after opening a file that needs repair, in a project that can only be read', async () => {
+  // The ids of another file's slides.
+  await disk.writeJSON(path('b'), storedFile('b', { a1: 'three' }))
+  vi.spyOn(getProjectFileService(), 'isReadOnly').mockReturnValue(true)
+  for (const name of ['a', 'b']) await getState().setActiveFile(name)
+  expect([getState().layers[0]?.text?.content, getState().isDirty]).toEqual(['three', false])
+})
+
+it('offers each file its own formats, also when it is shown again', async () => {
+  const formats = ['hd', 'square'].map((id) => getCanvasFormat(id)!)
+  await disk.writeJSON(path('a'), storedFile('a', { a1: 'one' }, { availableFormats: formats.slice(0, 1) }))
+  await disk.writeJSON(path('b'), storedFile('b', { b1: 'two' }, { availableFormats: formats }))
+  const offered: string[] = []
+  for (const name of ['b', 'a', 'b', 'a']) {
+    await getState().setActiveFile(name)
+    offered.push(
+      getState()
+        .availableFormats.map(({ id }) => id)
+        .join(),
+    )
+  }
+  expect(offered).toEqual(['hd,square', 'hd', 'hd,square', 'hd'])
+})
+
+it('shows the words of a file again that lacks the language in which the last one was edited', async () => {
+  const [slide] = storedFile('b', { b1: 'drei' }).slides
+  const german = { ...slide!, primaryLanguage: 'de', variants: { 'de.hd.main': slide!.variants['en.hd.main']! } }
+  await disk.writeJSON(path('b'), { ...storedFile('b', {}), slides: [german] })
+  for (const name of ['a', 'b', 'a']) await getState().setActiveFile(name)
+  expect([getState().layers[0]?.text?.content, getState().isDirty]).toEqual(['one', false])
 })
 
 it('changes fields of a file that was never opened without touching its slides', async () => {

@@ -3,10 +3,11 @@ import { normalizeSongPresentation } from '../../content/songs/normalizeSongPres
 import { createBreather } from '../../services/app/pageTime.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { resolveAssetRefsOnSlides, type AssetRefSource } from '../../services/projectFolder/assets/assetRefs.ts'
+import { getCanvasFormat } from '../../model/canvasFormats.ts'
 import { timelineKinds } from '../../model/fileBuilders.ts'
 import { renewSlideIds } from '../../model/idReferences.ts'
 import type { DocumentFile, EditorDocument, HeskFile, StoreFile, StoreSlide } from '../../model/records.ts'
-import { loadFileSlidesInSteps, toStoredSlides } from '../../model/slideConversion.ts'
+import { loadFileSlides, loadFileSlidesInSteps, toStoredSlides } from '../../model/slideConversion.ts'
 import { getVariantLayers, withVariantLayers } from '../../model/variantLayers.ts'
 import {
   getProjectFileService,
@@ -19,7 +20,15 @@ import { documentsOf, manifestFromStore, prepareForSaving, slidesOfFile } from '
 import { inTurnOfFile } from './fileTurns.ts'
 import { noteFileLoad } from './fileLoad.ts'
 import { beginFileLoad, confirmFileLoaded, isFileContentConfirmed } from './loadedFiles.ts'
-import { chooseFormat, clearCanvas, firstPlace, inSlideOrder, leaveOpenSlide, showSlide } from './openFileView.ts'
+import {
+  chooseFormat,
+  chooseLanguage,
+  clearCanvas,
+  firstPlace,
+  inSlideOrder,
+  leaveOpenSlide,
+  showSlide,
+} from './openFileView.ts'
 import { stampRecentFile } from './recentFiles.ts'
 import { saveState } from './saveState.ts'
 import { savingPorts } from './savingPorts.ts'
@@ -47,12 +56,18 @@ function showLoadedFile(
   options: SetActiveFileOptions,
 ): void {
   const file = fileOf(get(), fileId)
-  clearCanvas(set, get, { activeFileId: fileId, slidesEnabled: true })
-  if (!options.keepEditorMode) get().setEditorMode('design')
   // The one it has may hold what others did, and the history of both.
-  if (file && !getCollabDocument(fileId)) registerCollabDocument(fileId, manifestFromStore(get(), file, slides))
+  const cdoc = getCollabDocument(fileId)
+  // The store's list is that of the file that is left.
+  const formats = cdoc
+    ? loadFileSlides({ ...cdoc.getDocumentMeta(), slides: [] }, fileId).availableFormats
+    : (file?.formats ?? []).flatMap((id) => getCanvasFormat(id, get().availableFormats) ?? [])
+  const { availableFormats } = firstPlace(get(), { slides, formats }, file?.defaultSize).fields
+  clearCanvas(set, get, { activeFileId: fileId, slidesEnabled: true, availableFormats })
+  if (!options.keepEditorMode) get().setEditorMode('design')
+  if (file && !cdoc) registerCollabDocument(fileId, manifestFromStore(get(), file, slides))
   const state = get()
-  const place = { languageCode: state.activeLanguageCode, snapshotId: state.activeSnapshotId_v2 }
+  const place = { languageCode: chooseLanguage(state, slides[0]!), snapshotId: state.activeSnapshotId_v2 }
   showSlide({ set, get }.set, get, slides[0]!, { ...place, formatId: chooseFormat(state, slides) })
 }
 
@@ -150,8 +165,11 @@ function showReadFile(store: Store, read: ReadFile, options: SetActiveFileOption
     if (slides[0]) showSlide(set, get, slides[0], place)
   })
   noteFileLoad(file.id, 'loaded')
-  if (read.isReformed) saveState.markDirty(file.id)
-  void get().runProjectionDrain(file.id)
+  // Repairs that nobody asked for would only end as "not saved" there.
+  if (!getProjectFileService().isReadOnly()) {
+    if (read.isReformed) saveState.markDirty(file.id)
+    void get().runProjectionDrain(file.id)
+  }
   void Promise.resolve(savingPorts.media.healOpenedSlides(slides)).catch((error: unknown) => {
     console.warn('[setActiveFile] file-open heal failed', error)
   })
@@ -218,6 +236,7 @@ export async function setActiveFile(store: Store, fileId: string, options: SetAc
   stampRecentFile(fileId)
   leaveOpenSlide(get)
   if (slides.length) {
+    noteFileLoad(fileId, 'loaded')
     saveState.withoutMarks(() => showLoadedFile(store, fileId, slides, options))
     return
   }

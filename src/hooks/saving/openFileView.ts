@@ -60,6 +60,12 @@ export function chooseFormat(state: EditorState, slides: readonly StoreSlide[]):
   return normalizeFormatId(used[0])
 }
 
+/** The language that stays active when the slide has it, else its own: in a new one it would be shown without its words. */
+export function chooseLanguage({ activeLanguageCode }: EditorState, { variants }: StoreSlide): string {
+  const own = Object.values(variants).map(({ languageCode }) => languageCode)
+  return own.includes(activeLanguageCode) ? activeLanguageCode : (own[0] ?? activeLanguageCode)
+}
+
 /** Shows a slide of the file that is active now, fed by the file's document where there is one. */
 export function showSlide(
   set: EditorSet,

@@ -2,7 +2,16 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { restoreVersionAndReload, versionedPathOf } from './restoreVersion.ts'
-import { fileOnDisk, forgetEverything, getState, openProject, storedFile, type, wordsOf } from './savingFixture.ts'
+import {
+  canvas,
+  fileOnDisk,
+  forgetEverything,
+  getState,
+  openProject,
+  storedFile,
+  type,
+  wordsOf,
+} from './savingFixture.ts'
 
 let disk: TroubledBackend
 beforeEach(async () => {
@@ -44,4 +53,18 @@ it('restores nothing while the latest edits are on no disk', async () => {
   disk.failingWrites = [/\/\.?a\.hesk/]
   await expect(restoreVersionAndReload(path, version!.id, 'a')).rejects.toThrow('could not be saved')
   expect(getState().layers[0]?.text?.content).toBe('precious')
+})
+
+it('shows a restored document again, beside which its presentation is the open file', async () => {
+  const id = getState().addFile('Sermon', 'document', canvas)
+  const content = () => getState().documents.find((document) => document.id === id)?.content
+  await getState().flushAutoSaveNow()
+  const [empty, typed] = [content(), { type: 'doc', content: [{ type: 'heading' }] }]
+  getState().updateDocumentMetadata(id, { content: typed, updatedAt: Date.now() })
+  await getState().flushAutoSaveNow()
+  await getState().setActiveFile('b', { keepEditorMode: true })
+  const path = versionedPathOf(id)!
+  const [version] = await fileVersions.list(path)
+  await restoreVersionAndReload(path, version!.id, id)
+  expect([getState().activeDocumentId, content()]).toEqual([id, empty])
 })

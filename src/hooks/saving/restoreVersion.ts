@@ -2,6 +2,7 @@ import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
 import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { forgetCollabDocument } from '../collabDocument/documentRegistry.ts'
+import { shownFileId } from '../documents/documentSlides.ts'
 import { initialHistoryFields } from '../editorStore/historyPlaces.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { holdWriteBack } from './autoSave.ts'
@@ -40,13 +41,15 @@ export async function replaceFileAndReload(fileId: string, write: () => Promise<
   const get = useEditorStore.getState
   await get().flushAutoSaveNow()
   if (saveState.isDirty(fileId)) throw new Error('Your latest changes could not be saved, so nothing was restored.')
+  // Beside a document that is being read, its presentation is the active file.
+  const isShown = [get().activeFileId, shownFileId(get())].includes(fileId)
   const release = holdWriteBack()
   try {
     await inTurnOfFile(get, getProjectFileService(), fileId, async () => {
       await write()
       forgetContent(fileId)
     })
-    if (get().activeFileId === fileId) await get().setActiveFile(fileId, { keepEditorMode: true })
+    if (isShown) await get().setActiveFile(fileId, { keepEditorMode: true })
   } finally {
     release()
   }

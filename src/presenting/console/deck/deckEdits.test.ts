@@ -21,6 +21,7 @@ import {
   ovcDuplicateSlide,
   ovcReorderSlides,
   ovcSetSlideHold,
+  ovcUpdateHeskPresentationSettings,
   saveEditedArrangement,
 } from './deckEdits.ts'
 
@@ -108,4 +109,16 @@ it('shows a change that could not be stored, and says so', async () => {
   expect(played()).toEqual(['b2', 'b3'])
   expect(idsOf(await fileOnDisk(disk, 'b'))).toEqual(['b1', 'b2', 'b3'])
   expect(told).toHaveBeenCalledWith(expect.stringContaining('could not be saved'))
+})
+
+it('keeps the other settings of a file that the editor is just reading', async () => {
+  const settings = { mode: 'loop', autoAdvance: { enabled: true, intervalMs: 3000 } }
+  await disk.writeJSON(pathOf('b'), storedFile('b', { b1: 'one' }, { presentationSettings: settings as never }))
+  await load('b')
+  const opened = getState().setActiveFile('b')
+  expect(getState().activeFileId).toBe('b')
+  await Promise.all([opened, ovcUpdateHeskPresentationSettings({ loopAtEnd: true })])
+  await getState().flushAutoSaveNow()
+  expect(await fileOnDisk(disk, 'b')).toMatchObject({ presentationSettings: { ...settings, loopAtEnd: true } })
+  expect(getState().files.find(({ id }) => id === 'b')).toMatchObject({ presentationSettings: { loopAtEnd: true } })
 })

@@ -5,6 +5,7 @@ import { findLeadVideoFill } from '../../../layers/leadVideo.ts'
 import { relinkTexts } from '../../../layers/textBinding.ts'
 import { applySlideOpToPresentationFile, type Presentation } from '../../../hooks/deck/deckWriteBack.ts'
 import { isInOpenProject } from '../../../hooks/deck/openProjectFiles.ts'
+import { isStillToLoad } from '../../../hooks/saving/fileLoad.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { freshIds } from '../../../layers/templates/lendTemplate.ts'
 import { placeMediaOnSlide } from '../../../services/projectFolder/assets/mediaLayers.ts'
@@ -211,12 +212,16 @@ export async function storeInFile(
     filePath: getState().ovcActivePresentationFilePath,
   },
 ): Promise<boolean> {
-  if (fileId === null || fileId !== getState().activeFileId || !isInOpenProject(filePath))
-    return (
-      filePath !== null && applySlideOpToPresentationFile(filePath, {}, (file) => (file.slides ? change(file) : null))
-    )
-  inEditor(fileId)
-  return true
+  // While the editor reads the file it knows none of its fields, and would store the change alone.
+  const isInEditor = () =>
+    fileId !== null && fileId === getState().activeFileId && !isStillToLoad(fileId) && isInOpenProject(filePath)
+  const isStored =
+    isInEditor() ||
+    (filePath !== null &&
+      (await applySlideOpToPresentationFile(filePath, {}, (file) => (file.slides ? change(file) : null))))
+  // Also when it was opened meanwhile: its next save would undo the change.
+  if (isStored && isInEditor()) inEditor(fileId!)
+  return isStored
 }
 
 export async function ovcUpdateHeskPresentationSettings(patch: Partial<PresentationSettings>): Promise<void> {
