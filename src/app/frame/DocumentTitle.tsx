@@ -25,8 +25,6 @@ function TitleField({ title, close }: { title: string; close: () => void }) {
       onChange={(event) => setText(event.target.value)}
       onBlur={() => end(true)}
       onKeyDown={(event) => {
-        // These keys are still the input method's.
-        if (event.nativeEvent.isComposing) return
         if (event.key === 'Enter') end(true)
         if (event.key === 'Escape') end(false)
       }}

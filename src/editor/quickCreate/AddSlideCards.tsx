@@ -119,7 +119,6 @@ export function AddSlideCards({ onClose, isRoomy, themeId, onPick }: Props) {
   const [search, setSearch] = useState('')
   const options = filterSlideTypeOptions(buildAddSlideOptions(listDesignRoles(), recentKinds()), search)
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return
     const isSearching = event.target instanceof HTMLInputElement
     if (event.key === 'Escape') onClose()
     else if (event.key === 'Enter' && isSearching && options[0]) pick(options[0].id)

@@ -28,7 +28,6 @@ function NewGroupForm({ onAdd, onCancel }: { onAdd: (name: string, color: string
   const onKeyDown = (event: KeyboardEvent) => {
     // The menu would take letters as a search and Escape as its end.
     event.stopPropagation()
-    if (event.nativeEvent.isComposing) return
     if (event.key === 'Escape') onCancel()
     if (event.key === 'Enter' && (event.target as HTMLElement).tagName === 'INPUT') add()
   }

@@ -75,8 +75,6 @@ export function CommitTextField(props: CommitTextFieldProps) {
   const isDone = useRef(false)
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     event.stopPropagation()
-    // These keys are still the input method's.
-    if (event.nativeEvent.isComposing) return
     if (event.key !== 'Escape' && (event.key !== 'Enter' || multiline)) return
     if (event.key === 'Enter') edit.finish()
     else edit.abandon()

@@ -32,8 +32,6 @@ export function NameField({ label, name, onRename, onEnd }: Props) {
       onDoubleClick={(event) => event.stopPropagation()}
       onKeyDown={(event) => {
         event.stopPropagation()
-        // These keys are still the input method's.
-        if (event.nativeEvent.isComposing) return
         if (event.key === 'Enter') commit()
         if (event.key === 'Escape') onEnd()
       }}

@@ -78,7 +78,6 @@ export function SearchMenu({ anchor, name, placeholder, search, nothingFound, on
     row.choose()
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return
     const first = found.first ?? groups[0]?.rows[0]
     if (event.key === 'Enter' && first) choose(first)
     else if (event.key === 'ArrowDown') list.current?.querySelector<HTMLElement>('[role=menuitem]')?.focus()

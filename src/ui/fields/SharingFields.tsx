@@ -54,7 +54,6 @@ function TermField({
     setTyped(null)
   }
   const onKeyDown: TextFieldProps['onKeyDown'] = (event) => {
-    if (event.nativeEvent.isComposing) return
     if (event.key === 'Enter' && !field.multiline) commit()
     if (event.key !== 'Escape' || typed === null) return
     event.stopPropagation()

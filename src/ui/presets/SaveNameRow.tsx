@@ -20,7 +20,6 @@ export function SaveNameRow({ placeholder = 'Preset name…', onSave, onClose }:
   }
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
-    if (event.nativeEvent.isComposing) return
     if (event.key === 'Enter') save()
     if (event.key === 'Escape') onClose()
   }

@@ -84,7 +84,6 @@ function Editable({ label, title = label, text, type = 'text', onEnter, look, ch
       }}
       onKeyDown={(event) => {
         event.stopPropagation()
-        if (event.nativeEvent.isComposing) return
         if (event.key === 'Enter') event.currentTarget.blur()
         if (event.key === 'Escape') setTyped(null)
       }}

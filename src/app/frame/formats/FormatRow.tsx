@@ -41,7 +41,6 @@ function NameField({ name, problemOf, onEnd }: NameFieldProps) {
       onKeyDown={(event) => {
         // The menu around it closes with Escape and moves with arrows.
         event.stopPropagation()
-        if (event.nativeEvent.isComposing) return
         if (event.key === 'Enter') commit()
         if (event.key === 'Escape') onEnd(null)
       }}
