@@ -58,7 +58,11 @@ export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
       function close(): Promise<void> {
         encodeOutputs.delete(id)
         const closing = sender.close().finally(tidy)
-        const settled: Promise<unknown> = closing.catch(console.error).then(() => finishing.delete(settled))
+        // Else the next take would lose its beginning, and nobody would hear in time that this one broke off.
+        const settled: Promise<unknown> = closing
+          .then(sender.finishFile)
+          .catch(console.error)
+          .then(() => finishing.delete(settled))
         finishing.add(settled)
         return closing
       }
