@@ -38,7 +38,8 @@ export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
     let isMeant = false
     await sinks.stop(destinationId, () => (isMeant = encodeOutputs.get(destinationId) === target)).catch(() => {})
     console.error(`[encode] ${destinationId} stopped: ${reason}`)
-    if (isMeant) broadcastToAllWindows(shell, api.onEncoderStopped, { destinationId, reason })
+    const told = /No space left/i.test(reason) ? 'The disk is full. What was recorded until then is kept.' : reason
+    if (isMeant) broadcastToAllWindows(shell, api.onEncoderStopped, { destinationId, reason: told })
   }
 
   async function startEncodeDestination(id: string, opts: EncoderOptions, findTarget: () => Promise<EncodeTarget>) {
