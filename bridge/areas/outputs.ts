@@ -150,6 +150,8 @@ export const outputsArea = {
       'opts',
     ),
     listDisplays: request<() => OutputDisplayInfo[]>('orvane:listDisplays'),
+    /** By their ids. They outlive the editor's page. */
+    listRunning: request<() => string[]>('orvane:listRunning'),
     close: request<(destinationId: string) => { ok: true }>('orvane:closePopout', 'destinationId'),
     postSlide: request<(destinationId: string, payload: OutputSlidePayload) => { ok: true }>(
       'orvane:postSlide',

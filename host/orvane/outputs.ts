@@ -126,6 +126,7 @@ export function registerOutputs(host: Host): void {
   })
 
   router.handle(api.listDisplays, () => listOutputDisplays(shell, mainWindow()))
+  router.handle(api.listRunning, () => Array.from(bindings.all.keys()))
   router.handle(api.open, (_from, id, opts = {}) =>
     inTurn(id, () => {
       opening.add(id)

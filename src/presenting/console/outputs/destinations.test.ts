@@ -9,6 +9,7 @@ import {
   ovcArmDestination,
   ovcDisarmDestination,
   ovcHoldDestination,
+  ovcReapplyArmedIntent,
 } from './destinations.ts'
 import { startOutputs } from './outputReports.ts'
 import { ovcRerenderLiveSlide } from '../air/repost.ts'
@@ -24,6 +25,8 @@ const outputs = {
   close: vi.fn<(id: string) => Promise<object>>(),
   postSlide: vi.fn<(id: string, payload: object) => Promise<object>>(),
   listDisplays: vi.fn<() => Promise<object[]>>(),
+  listRunning: async () => ['on air'],
+  startRtmp: async () => ({ ok: true, alreadyOpen: true }),
   requestCurrentPayload: async () => ({ slideId: 'two' }),
   onOutputStats: on('stats'),
   onEncoderStopped: on('encoder'),
@@ -93,6 +96,12 @@ it('turns on again what was on, but nothing public and nothing that was closed b
   expect(findDestination('broken')!.errorMessage).toBe('Was armed — not available: no room')
   events.get('closed')!({ destinationId: 'window' })
   expect(findDestination('window')).toMatchObject({ status: 'not-armed', armedIntent: false })
+})
+
+it('goes on with a stream that outlived a crash of this page, and starts no other', async () => {
+  hold(output('on air', { kind: 'rtmp' }), output('ended', { kind: 'rtmp' }))
+  await ovcReapplyArmedIntent()
+  expect(getState().ovcWorkspace!.destinations.map(({ status }) => status)).toEqual(['armed', 'not-armed'])
 })
 
 it('covers a display again that was unplugged, also when it returns with another id', async () => {

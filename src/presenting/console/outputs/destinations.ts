@@ -221,15 +221,26 @@ const turnedOnAtStart = new Set<DestinationKind>([
   'record',
 ])
 
+/** After a crash of this page the host still streams. Shown as off, a stream would keep its last slide for ever. */
+async function takeUpStreams(): Promise<void> {
+  const askHost = async () => globalThis.desktopAPI!.orvanePopout.listRunning()
+  const running = await askHost().catch((): string[] => [])
+  const streams = listDestinations().filter(({ id, kind }) => kind === 'rtmp' && running.includes(id))
+  await Promise.all(streams.map(({ id }) => ovcArmDestination(id, { confirmedPublic: true })))
+}
+
 /** A session that a crash cut off is taken up again, and the phones with it. */
 async function listLeftOff(): Promise<string[]> {
   const goesOn = (await readLiveSessionPointer())?.state === 'broadcasting'
-  const takenUp = listDestinations().filter(({ kind }) => goesOn && kind === 'broadcast')
+  const takenUp = listDestinations().filter(
+    ({ kind, status }) => status === 'armed' || (goesOn && kind === 'broadcast'),
+  )
   return getState().ovcRestoredPublicDisarmed.filter((name) => !takenUp.some(({ label }) => label === name))
 }
 
 /** At start: what was on last time comes back, but for what strangers would see. */
 export async function ovcReapplyArmedIntent(): Promise<void> {
+  await takeUpStreams()
   const leftOff = await listLeftOff()
   setState({ ovcRestoredPublicDisarmed: [] })
   if (leftOff.length) {
