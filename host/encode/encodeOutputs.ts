@@ -8,9 +8,11 @@ import type { SinkOutputs } from '../orvane/sinkOutputs.ts'
 import { validateEncodeCombo, type EncodeTarget } from './encodeArguments.ts'
 import { attachEncodeSender } from './encodeOffscreen.ts'
 import { createStreamKeyStore, kindOfComputer } from './streamKeyStore.ts'
-import { removeIfEmpty, reserveTakeFile } from './takeFile.ts'
+import { endJoins, removeIfEmpty, reserveTakeFile } from './takeFile.ts'
 
 const api = desktopApi.orvanePopout
+/** The next start waits until this program has ended, and not for minutes. */
+const joinsWithinMs = 15_000
 
 /** ffmpeg would take anything else for a file, and name that after the key. */
 function checkedIngest(url: string): string {
@@ -73,7 +75,8 @@ export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
   }
   async function finalizeEncoders(): Promise<void> {
     await Promise.allSettled(Array.from(encodeOutputs.keys(), (id) => sinks.stop(id)))
-    await Promise.all(finishing)
+    const hurrying = setInterval(endJoins, joinsWithinMs)
+    await Promise.all(finishing).finally(() => clearInterval(hurrying))
   }
 
   router.handle(api.startRecord, async (_from, id, opts) => {
