@@ -68,10 +68,17 @@ function videoArguments(options: EncodeOptions): string[] {
 /** A take plays up to its last seconds, whatever ends it: a power cut, a full disk, a crash. */
 const inPieces = ['-movflags', '+frag_keyframe+delay_moov', '-min_frag_duration', '1000000', '-flush_packets', '1']
 
+/**
+ * A short gap in the network passes unseen. After a longer one the platform has given the stream up, and the operator
+ * has to hear of it: left alone, ffmpeg waits for a quarter of an hour, or for ever.
+ */
+const longestSilenceMs = 15_000
+
 function targetArguments({ target, container = 'mp4' }: EncodeOptions): string[] {
   if (target.kind === 'file') return [...inPieces, '-f', container, '-y', target.path]
   const url = rtmpPublishUrl(target.url, target.streamKey)
-  return [...(url.startsWith('rtmps:') ? ['-tls_verify', '1'] : []), '-f', 'flv', url]
+  const limit = ['-rw_timeout', String(longestSilenceMs * 1000)]
+  return [...limit, ...(url.startsWith('rtmps:') ? ['-tls_verify', '1'] : []), '-f', 'flv', url]
 }
 
 export function buildEncodeArgs(options: EncodeOptions): string[] {

@@ -16,10 +16,15 @@ export function createFfmpegEncoder(setup: EncoderSetup): FfmpegFeed {
   return new FfmpegFeed({ ...setup, ...ofTarget, values: buildEncodeArgs(setup), hasSound: true })
 }
 
+interface EncodeSender extends AttachedSender {
+  /** After `close`. The file can be played before, and a long one takes minutes. */
+  finishFile: () => Promise<void>
+}
+
 export async function attachEncodeSender(
   acquire: RenderWindowAcquirer,
   setup: EncoderSetup & { onStats: OnStats },
-): Promise<AttachedSender> {
+): Promise<EncodeSender> {
   const { width, height, fps, onStats, program, target, container = 'mp4' } = setup
   const window = await acquire({ width, height, fps })
   let encoder: FfmpegFeed
@@ -49,6 +54,8 @@ export async function attachEncodeSender(
     async close() {
       removeSink()
       await encoder.stop()
+    },
+    async finishFile() {
       if (target.kind === 'file' && encoder.frames.framesOut) await joinTake(program, target.path, container)
     },
   }

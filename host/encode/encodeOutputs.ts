@@ -8,9 +8,11 @@ import type { SinkOutputs } from '../orvane/sinkOutputs.ts'
 import { validateEncodeCombo, type EncodeTarget } from './encodeArguments.ts'
 import { attachEncodeSender } from './encodeOffscreen.ts'
 import { createStreamKeyStore, kindOfComputer } from './streamKeyStore.ts'
-import { removeIfEmpty, reserveTakeFile } from './takeFile.ts'
+import { endJoins, removeIfEmpty, reserveTakeFile } from './takeFile.ts'
 
 const api = desktopApi.orvanePopout
+/** The next start waits until this program has ended, and not for minutes. */
+const joinsWithinMs = 15_000
 
 /** ffmpeg would take anything else for a file, and name that after the key. */
 function checkedIngest(url: string): string {
@@ -40,7 +42,8 @@ export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
       .stop(destinationId, () => (isMeant = encodeOutputs.get(destinationId)?.target === target))
       .catch(() => {})
     console.error(`[encode] ${destinationId} stopped: ${reason}`)
-    if (isMeant) broadcastToAllWindows(shell, api.onEncoderStopped, { destinationId, reason })
+    const told = /No space left/i.test(reason) ? 'The disk is full. What was recorded until then is kept.' : reason
+    if (isMeant) broadcastToAllWindows(shell, api.onEncoderStopped, { destinationId, reason: told })
   }
 
   async function startEncodeDestination(id: string, opts: EncoderOptions, findTarget: () => Promise<EncodeTarget>) {
@@ -60,7 +63,11 @@ export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
       function close(): Promise<void> {
         encodeOutputs.delete(id)
         const closing = sender.close().finally(tidy)
-        const settled: Promise<unknown> = closing.catch(console.error).then(() => finishing.delete(settled))
+        // Else the next take would lose its beginning, and nobody would hear in time that this one broke off.
+        const settled: Promise<unknown> = closing
+          .then(sender.finishFile)
+          .catch(console.error)
+          .then(() => finishing.delete(settled))
         finishing.add(settled)
         return closing
       }
@@ -71,7 +78,8 @@ export function registerEncodeOutputs(host: Host, sinks: SinkOutputs): void {
   }
   async function finalizeEncoders(): Promise<void> {
     await Promise.allSettled(Array.from(encodeOutputs.keys(), (id) => sinks.stop(id)))
-    await Promise.all(finishing)
+    const hurrying = setInterval(endJoins, joinsWithinMs)
+    await Promise.all(finishing).finally(() => clearInterval(hurrying))
   }
 
   router.handle(api.startRecord, async (_from, id, opts) => {

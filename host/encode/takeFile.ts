@@ -1,7 +1,12 @@
+import type { ChildProcess } from 'node:child_process'
 import { mkdir, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, extname, isAbsolute } from 'node:path'
 import { ACCESS_DENIED, type AllowedPaths } from '../allowedPaths.ts'
+import { readFreeBytes } from '../files/readFreeBytes.ts'
 import { placeOutput, runFfmpeg } from '../media/ffmpegRunner.ts'
+
+/** What else is written meanwhile, such as the next take, must not find the disk full. */
+const spareBytes = 1024 ** 3
 
 /** Makes an empty file under the first free name ("… 2", "… 3"): no take ever replaces another. */
 export async function reserveTakeFile(wanted: string, paths: Pick<AllowedPaths, 'isPathAllowed'>): Promise<string> {
@@ -19,21 +24,27 @@ export async function reserveTakeFile(wanted: string, paths: Pick<AllowedPaths, 
   }
 }
 
+const joining = new Set<ChildProcess>()
+/** For a program that ends: a take in pieces plays all the same. */
+export const endJoins = (): void => joining.forEach((child) => void child.kill('SIGKILL'))
+const noteJoin = (child: ChildProcess) => {
+  joining.add(child)
+  child.once('close', () => joining.delete(child))
+}
+
 /** From pieces to one whole, as every player and editor wants it. Where there is no room for that, the pieces stay. */
-export async function joinTake(program: string, path: string, container: string): Promise<void> {
-  const join = (whole: string) => {
+export async function joinTake(
+  program: string,
+  path: string,
+  container: string,
+  freeBytes = readFreeBytes,
+): Promise<void> {
+  const join = async (whole: string) => {
+    const [{ size }, free] = await Promise.all([stat(path), freeBytes(dirname(path)).catch(() => Infinity)])
+    if (free < size + spareBytes) throw new Error('The disk is nearly full')
+    const source = ['-v', 'error', '-i', path, '-map', '0', '-c', 'copy']
     const target = ['-movflags', '+faststart', '-f', container, '-y', whole]
-    return runFfmpeg(program, 'Finishing the recording', [
-      '-v',
-      'error',
-      '-i',
-      path,
-      '-map',
-      '0',
-      '-c',
-      'copy',
-      ...target,
-    ])
+    return runFfmpeg(program, 'Finishing the recording', [...source, ...target], { onStart: noteJoin })
   }
   await placeOutput(path, join).catch((error: unknown) => console.warn('[encode] A take stays in pieces:', error))
 }

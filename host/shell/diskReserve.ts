@@ -1,18 +1,14 @@
 import { randomBytes } from 'node:crypto'
-import { rm, stat, statfs } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { writeFileWhole } from '../files/moveAndCopy.ts'
+import { readFreeBytes } from '../files/readFreeBytes.ts'
 
 const reserveBytes = 16 * 1024 ** 2
 /** Nobody misses the reserve on a disk with so much room. */
 const plentyBytes = 64 * reserveBytes
 const reserveFile = (folder: string) => join(folder, 'disk-reserve')
-
-async function readFreeBytes(folder: string): Promise<number> {
-  const { bavail, bsize } = await statfs(folder)
-  return bavail * bsize
-}
 
 /**
  * Without a few megabytes the browser opens no window and forgets what its pages have stored. On a full disk it gets

@@ -189,7 +189,12 @@ try {
     console.log(`late frames of ${name}: ${frames[at]!.late} of ${frames[at]!.all}`)
   console.log(`memory at the end: ${(memory.end!.all! / memory.middle!.all!).toFixed(2)} times the middle (hold 1.1)`)
   const takes = join(home, 'Documents/Hesk Editor/Recordings')
-  const offset = readOffset(join(takes, readdirSync(takes)[0]!))
+  const offset = readOffset(
+    join(
+      takes,
+      readdirSync(takes).find((name) => !name.startsWith('.'))!,
+    ),
+  )
   console.log(`picture and sound are ${Math.abs(offset).toFixed(2)} s apart at the end (hold 0.1)`)
 } finally {
   app.killHard()

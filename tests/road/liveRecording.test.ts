@@ -24,7 +24,9 @@ const [orange, green] = [
 ]
 const takesIn = (home: string) => {
   const folder = join(home, 'Documents/Hesk Editor/Recordings')
-  return readdirSync(folder).map((name) => join(folder, name))
+  // While a take is put together, a hidden file lies beside it.
+  const names = readdirSync(folder).filter((name) => !name.startsWith('.'))
+  return names.map((name) => join(folder, name))
 }
 
 it(

@@ -59,6 +59,8 @@ function closeWhatIsOpen(
 }
 
 let triggeredAt: number | null = null
+/** The question that the service never got: another press sends it again. */
+let missedPollId: string | null = null
 /** For every slide that goes on air, and null for a clear: a question opens on the phones, anything else ends the one before. */
 export function ovTriggerTriviaPoll(live: LiveSlide | null): void {
   // A step of a slide's build is no new question.
@@ -66,7 +68,8 @@ export function ovTriggerTriviaPoll(live: LiveSlide | null): void {
   triggeredAt = live?.pressedAt ?? null
   const question = live && questionOf(slideOfLive(live), live.file)
   const { ovTriviaPhase: before, ovActivePollId } = getState()
-  if (question && question.id === ovActivePollId) return
+  if (question && question.id === ovActivePollId && question.id !== missedPollId) return
+  missedPollId = null
   closeWhatIsOpen()
   if (!question) {
     setPhase(null)
@@ -77,7 +80,8 @@ export function ovTriggerTriviaPoll(live: LiveSlide | null): void {
   if (before) void ovcRerenderLiveSlide()
   tell('[ov] trivia poll trigger failed', (access) =>
     service.pushPoll(access, question).catch((error: unknown) => {
-      toastService.error('The question did not reach the phones.')
+      missedPollId = question.id
+      toastService.error('The question did not reach the phones. Press its slide again to send it.')
       throw error
     }),
   )

@@ -7,6 +7,7 @@ import { toastService } from '../../services/app/toastService.ts'
 import { readUnsavedSession } from '../../services/app/unsavedSession.ts'
 import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
 import { useEditorStore } from '../useEditorStore.ts'
+import { createDraftPresentation, keepDraft, refuseUnsaved } from './fileActions.ts'
 import { useFileLoad } from './fileLoad.ts'
 import { openFileFirstSlideForEditing } from './openFirstSlide.ts'
 import { saveState } from './saveState.ts'
@@ -250,6 +251,17 @@ it('shows the file that was chosen last, however late the one before arrives', a
   await slow
   expect(getState()).toMatchObject({ activeFileId: 'b', activeSlideId: 'b1' })
   expect(getState().slides.map((slide) => slide.id)).toEqual(['b1'])
+})
+
+it('lets no import tell of a success while its new file could not be written', async () => {
+  const store = { set: setState, get: getState }
+  const name = 'Talk'
+  const keepAs = async (id: string) => (await keepDraft(store, id, name), refuseUnsaved(store, id))
+  const newDraft = () => createDraftPresentation(store, name, { width: 1920, height: 1080 })
+  disk.failingWrites = [/Talk/]
+  await expect(keepAs(newDraft())).rejects.toThrow('open, but not saved')
+  disk.failingWrites = []
+  await keepAs(newDraft())
 })
 
 it('gives two new files of one name different places on disk', async () => {

@@ -118,6 +118,11 @@ export async function keepDraft(store: Store, fileId: string, name: string): Pro
   await filesPlaced()
 }
 
+/** After `keepDraft`, before the person is told of a success: the note about the failed save would go with it. */
+export function refuseUnsaved({ get }: Store, fileId: string): void {
+  if (saveState.hasFailed(fileId)) throw new Error(`The slides are open, but not saved. ${get().saveError}`)
+}
+
 /** Changes fields of a file's record, and the document that its next save reads. Undefined removes a field. */
 export function patchFile({ set, get }: Store, fileId: string, patch: Partial<StoreFile>): StoreFile | undefined {
   const file = get().files.find((one) => one.id === fileId)

@@ -1,6 +1,6 @@
 import { errorText } from '../../services/app/errorText.ts'
 import { ensureSafeImportProject } from '../../hooks/projectFolder/importTarget.ts'
-import { keepDraft } from '../../hooks/saving/fileActions.ts'
+import { keepDraft, refuseUnsaved } from '../../hooks/saving/fileActions.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { projectFolder } from '../../projects/projectFolder.ts'
 import { projectStarted } from '../../projects/projectStart.ts'
@@ -48,8 +48,10 @@ async function landInProject(result: SlideImportResult, source: DeckSource, name
   report('Building deck…', 80)
   get().loadImportedPresentation(updatedSlides, source, { fileName: name, song: songOf(result.context) })
   report('Saving project…', 92)
-  await keepDraft({ get, set }, get().activeFileId!, name)
+  const fileId = get().activeFileId!
+  await keepDraft({ get, set }, fileId, name)
   get().setEditorMode('design')
+  refuseUnsaved({ get, set }, fileId)
   const missing = unresolvedRefs.length
   return [
     ...(unshown ? [`${counted(unshown, 'picture')} of a kind that can't be shown`] : []),

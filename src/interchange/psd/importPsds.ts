@@ -2,7 +2,7 @@ import { errorText } from '../../services/app/errorText.ts'
 import { projectFolder } from '../../projects/projectFolder.ts'
 import { projectStarted } from '../../projects/projectStart.ts'
 import { ensureSafeImportProject } from '../../hooks/projectFolder/importTarget.ts'
-import { addSlideFile, keepDraft, newStoreFile } from '../../hooks/saving/fileActions.ts'
+import { addSlideFile, keepDraft, newStoreFile, refuseUnsaved } from '../../hooks/saving/fileActions.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
@@ -57,6 +57,7 @@ async function addDesignFile(name: string, imported: readonly Imported[], sessio
   addSlideFile({ set, get }, file, content, 'design')
   await keepDraft({ set, get }, file.id, name)
   get().triggerAutoSave()
+  refuseUnsaved({ set, get }, file.id)
   return storeFileFilename(get().files.find(({ id }) => id === file.id) ?? file)
 }
 

@@ -1,6 +1,7 @@
 import { useEffect, useRef, type CSSProperties } from 'react'
 import { planMosaicStrip, type MosaicSlot } from '../../geometry/mosaicStrip.ts'
 import { keepClipsInStep } from '../output/clipsInStep.ts'
+import { keepDisplayAwake } from '../output/keepDisplayAwake.ts'
 import { followOutputSound } from '../output/outputSound.ts'
 import { currentWindowRole } from '../../services/app/windowRole.ts'
 import { startCapturedOutput, type PayloadSource } from './capturedOutput.ts'
@@ -40,6 +41,7 @@ export function OutputMosaicPage() {
   useEffect(followFonts, [])
   useEffect(followOutputSound, [])
   useEffect(keepClipsInStep, [])
+  useEffect(keepDisplayAwake, [])
   if (!strip) return <main data-testid="mosaic-empty" style={empty} />
   return (
     <main style={{ position: 'relative', width: strip.width, height: strip.height }}>

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState, type CSSProperties } from 'react'
 import type { OutputSlidePayload } from '../../layers/renderState.ts'
 import { findPaintRoad } from '../output/capture/bandCapture.ts'
 import { keepClipsInStep } from '../output/clipsInStep.ts'
+import { keepDisplayAwake } from '../output/keepDisplayAwake.ts'
 import { followPayloads } from '../output/outputPayloads.ts'
 import { followOutputSound } from '../output/outputSound.ts'
 import { startCapturedOutput } from './capturedOutput.ts'
@@ -78,6 +79,7 @@ export function OutputPopoutPage() {
   useEffect(followFonts, [])
   useEffect(followOutputSound, [])
   useEffect(keepClipsInStep, [])
+  useEffect(keepDisplayAwake, [])
   useEffect(passKeysToEditor, [])
   const cover = useOutput(element)
   useTransparentBackground(isKeyed)

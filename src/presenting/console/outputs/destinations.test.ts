@@ -128,6 +128,22 @@ it('covers a display again that was unplugged, also when it returns with another
   expect(outputs.postSlide).toHaveBeenCalledWith('hall', expect.objectContaining({ slideId: 'one' }))
 })
 
+it('covers a projector that is plugged in after its output was turned on', async () => {
+  await startOutputs()
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  hold(output('late', { kind: 'native-display', label: 'Late', opts: { displayId: 'late' } }))
+  outputs.open.mockResolvedValueOnce({ ok: true, fallback: true })
+  outputs.listDisplays.mockResolvedValue([{ id: 'desk', label: 'Desk' }])
+  await ovcArmDestination('late')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(outputs.open).toHaveBeenCalledTimes(1)
+  outputs.listDisplays.mockResolvedValue([{ id: 'late', label: 'Late' }])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(outputs.open).toHaveBeenCalledTimes(2)
+  expect(findDestination('late')).toMatchObject({ status: 'armed' })
+})
+
 it('goes on behind the slide that the outputs still show, after the editor was loaded anew', async () => {
   await startOutputs()
   hold(output('room', { status: 'armed' }))

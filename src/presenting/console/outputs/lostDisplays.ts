@@ -1,5 +1,6 @@
 import type { OutputDisplayInfo } from '../../../../bridge/areas/outputs.ts'
 import type { OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import {
   changeDestination,
@@ -53,4 +54,18 @@ export function watchLostDisplay(id: string): void {
     if (!display.hasEditorWindow && isWaiting(findDestination(id))) await comeBack(id, display)
   }
   setTimeout(look, lookAgainMs)
+}
+
+/** Its display was not there when it was turned on. One that is there and is not covered would only flicker. */
+const isMissing = (destination: OutputDestination | undefined) =>
+  isWaiting(destination) && destination.displayCoverage?.displayName === undefined
+
+/** The projector is often plugged in after its output was turned on. */
+export function followMissingDisplays(): void {
+  useEditorStore.subscribe(({ ovcWorkspace: now }, { ovcWorkspace: before }) => {
+    if (now === before) return
+    for (const destination of now?.destinations ?? [])
+      if (isMissing(destination) && !isMissing(before?.destinations.find(({ id }) => id === destination.id)))
+        watchLostDisplay(destination.id)
+  })
 }

@@ -4,7 +4,6 @@ import { toastService } from '../../../services/app/toastService.ts'
 import {
   changeDestination,
   findDestination,
-  listDestinations,
   ovcReapplyArmedIntent,
   ovcSetDestinationError,
   ovcSetDestinationStatus,
@@ -14,7 +13,7 @@ import { screenHealthClear, screenHealthNoteActivity, screenHealthStartTicking }
 import { printStageTimings, recordStageTiming } from '../health/stageTiming.ts'
 import { runControlCommand } from './controlCommands.ts'
 import { followThemeIds } from './healThemeIds.ts'
-import { watchLostDisplay } from './lostDisplays.ts'
+import { followMissingDisplays, watchLostDisplay } from './lostDisplays.ts'
 import { printPresentationLoadTraces } from '../deck/loadTrace.ts'
 import { startProgramFeedSender } from '../program/programFeed.ts'
 import { followLiveInputs } from '../air/followLiveInputs.ts'
@@ -72,6 +71,7 @@ function followOutputs(): void {
     toastService.warning(`${display} disconnected — that output is now a window.`)
     watchLostDisplay(id)
   })
+  followMissingDisplays()
 }
 
 async function start(): Promise<void> {
@@ -95,9 +95,6 @@ async function start(): Promise<void> {
   })
   Object.assign(globalThis, { printStageTimings, printPresentationLoadTraces })
   await ovcReapplyArmedIntent()
-  // The projector is often plugged in after the program has started.
-  for (const { id, displayCoverage } of listDestinations())
-    if (displayCoverage?.covering === false) watchLostDisplay(id)
 }
 let starting: Promise<void> | null = null
 /** Once: reads the outputs, and turns on again what was on. */

@@ -111,6 +111,23 @@ it.each([
   expect((await disk.json<{ slides: [] }>(path)).slides).toHaveLength(given.written ? given.content : given.disk)
 })
 
+it('keeps what another computer saved into an open file, and says so', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const warning = vi.spyOn(toastService, 'warning')
+  const api = createWebProjectApi(disk)
+  const path = `${root}/files/a.hesk`
+  const snapshot = vi.fn(async () => true)
+  service = new ProjectFileService({ ...api, heskfile: { ...api.heskfile, snapshot } })
+  await service.openProject(root)
+  const edited = (updatedAt: string) => ({ ...slides(1), name: 'Song', updatedAt })
+  for (const own of ['1', '2']) await service.writeFile('a.hesk', edited(own))
+  expect(snapshot).not.toHaveBeenCalled()
+  await disk.text(path, JSON.stringify(edited('of another')))
+  for (const own of ['3', '4']) await service.writeFile('a.hesk', edited(own))
+  expect(snapshot.mock.calls).toEqual([[path]])
+  expect(warning.mock.calls).toEqual([[expect.stringContaining('"Song" was also changed elsewhere'), 10_000]])
+})
+
 it('writes nothing into a read-only shared project but pictures beside it', async () => {
   joinProjectPorts({ sharedProjectForPath: (path) => (path === root ? { id: 's1', readOnly: true } : null) })
   await service.openProject(root)

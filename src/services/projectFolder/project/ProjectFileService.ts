@@ -26,6 +26,7 @@ import { scopeStorageBackend, storageKey } from '../storage/scopeBackend.ts'
 import { mergeWithDisk } from './writeMerge.ts'
 
 const copy = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T
+const madeAt = (file: object): unknown => (file as { updatedAt?: unknown }).updatedAt
 const slideCount = (file: object | null) => ((file as { slides?: unknown[] } | null)?.slides ?? []).length
 
 const projectBackend = (api: ProjectFileApi, path: string): StorageBackend =>
@@ -65,6 +66,8 @@ export class ProjectFileService {
   private openings = 0
   /** What each file held beside its slides when it was last read or written here, and when that write was. */
   private readonly known = new Map<string, { stamp: string | null; fields: object }>()
+  /** When the content that was last read or written here was made. */
+  private readonly seen = new Map<string, unknown>()
   private stopListening = () => {}
 
   constructor(api?: ProjectFileApi) {
@@ -182,6 +185,7 @@ export class ProjectFileService {
     this.openings++
     this.stopListening()
     this.resolver?.releaseAll()
+    this.seen.clear()
     this.stopListening = () => {}
     this.path = this.working = this.base = this.resolver = this.previewsPath = null
     // A new project must not land where the last one lay.
@@ -192,6 +196,7 @@ export class ProjectFileService {
   async readFile<T = ProjectFileRecord>(name: string): Promise<T | null> {
     const path = this.filePath(name)
     const found = (await this.api.heskfile.read(path)) as T | null
+    if (found) this.seen.set(path, madeAt(found))
     if (found && !this.known.get(path)?.stamp) this.note(path, found, null)
     return found
   }
@@ -207,6 +212,7 @@ export class ProjectFileService {
       const onDisk = options.newIdentity ? null : await this.readForMerge(api, path)
       const merged = mergeWithDisk(onDisk, content)
       await api.heskfile.write(path, await encodeProjectFile(merged, options))
+      this.seen.set(path, madeAt(merged))
       forgetProjectSlides(project)
       this.note(path, merged, await stampOf(api, path))
       return merged
@@ -216,8 +222,22 @@ export class ProjectFileService {
   private async readForMerge(api: ProjectFileApi, path: string): Promise<object | null> {
     const known = this.known.get(path)
     if (known?.stamp && known.stamp === (await stampOf(api, path))) return known.fields
+    const found = await api.heskfile.read(path).catch(() => null)
+    if (found) await this.keepForeignWork(api, path, found)
     // A file that is locked just now would lose what only others write into it.
-    return (await api.heskfile.read(path).catch(() => null)) ?? known?.fields ?? null
+    return found ?? known?.fields ?? null
+  }
+
+  /** On a shared drive another computer may have saved the file since. The next version could be minutes away. */
+  private async keepForeignWork(api: ProjectFileApi, path: string, onDisk: object): Promise<void> {
+    if (!this.seen.has(path) || this.seen.get(path) === madeAt(onDisk)) return
+    console.warn(`[ProjectFileService] "${path}" was changed elsewhere since it was read here`)
+    if (!(await api.heskfile.snapshot?.(path).catch(() => false))) return
+    const { name = path } = onDisk as { name?: string }
+    toastService.warning(
+      `"${name}" was also changed elsewhere, perhaps on another computer. What you see here replaces that. The other version is in this file's Version History.`,
+      10_000,
+    )
   }
 
   /** The autosave's road. Null when the write was refused and the file left as it was. */
