@@ -14,6 +14,7 @@ import {
   crowdGameOpen,
   crowdGameOutcome,
   crowdGameState,
+  statusOf,
 } from '../../services/orvane/client/index.ts'
 import { isSessionLive, isStillLive, liveAccess, logFailure, sessionAccess } from '../session/access.ts'
 import { tapGameWindowSound, type GameWindowSound } from '../../services/games/gameWindowSound.ts'
@@ -72,6 +73,7 @@ function takeNews(news: Partial<GameNews>): void {
 }
 
 const relayCalls = { state: crowdGameState, outcome: crowdGameOutcome }
+const BEHIND = 'Phones may be behind:'
 
 /** A session that refused the game must not restart it with every reconnect. */
 let offeredTo: string | null = null
@@ -114,11 +116,18 @@ async function open(run: Run, { gameId, settings, slideId }: GameRequest): Promi
     toScreen: (message) => (run.window ? run.window.post(message) : void early.push(message)),
     relay: onPhones && {
       epoch: onPhones.epoch,
-      send: (what, body) => relayCalls[what](sessionAccess(onPhones.sessionId), body),
+      async send(what, body) {
+        await relayCalls[what](sessionAccess(onPhones.sessionId), body)
+        if (isCurrent() && getState().cgNote.startsWith(BEHIND)) setState({ cgNote: '' })
+      },
     },
     onNews: takeNews,
     onSound: (cue, args) => run.sounds?.play(cue, args),
-    onRelayError: (error) => setState({ cgNote: `Phones may be behind: ${errorText(error)}` }),
+    onRelayError(error) {
+      setState({ cgNote: `${BEHIND} ${errorText(error)}` })
+      const status = statusOf(error)
+      return status === 0 || status >= 500
+    },
   }))
   bridge.hostEvent({ type: 'game-roster', epoch: onPhones?.epoch, players })
   const { width, height } = useEditorStore.getState().ctrlActiveRenderState ?? { width: 1920, height: 1080 }
