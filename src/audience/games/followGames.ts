@@ -19,7 +19,7 @@ let asking: Promise<boolean> | null = null
 /** One question, however often "Next" is pressed meanwhile. */
 function crowdGameActivationGate(slide: HeskSlide): boolean | Promise<boolean> {
   const { activeCrowdGame: game } = useCrowdGame.getState()
-  if (!game || game.slideId === slide.id) return true
+  if (!game || game.slideId === slide.id || isViewer()) return true
   const title = `Close ${findCrowdGame(game.gameId)?.name ?? 'the game'}?`
   return (asking ??= confirmService
     .confirm({ title, body: 'Another slide ends the game for everybody.', confirmLabel: 'Close game and go on' })
@@ -32,9 +32,10 @@ export function followGames(): void {
   connectionListeners.onHostMessage.add(cgHandleHostEvent)
   connectionListeners.onConnected.add(cgHandleReconnect)
   useEditorStore.subscribe(({ ovcLiveSlide: live }, { ovcLiveSlide: before }) => {
-    if (!live || live.pressedAt === before?.pressedAt || isViewer()) return
+    if (!live || live.pressedAt === before?.pressedAt) return
     if (useCrowdGame.getState().activeCrowdGame?.slideId === live.slideId) return
-    const game = gameOfSlide(slideOfLive(live) ?? {})
+    // A viewer may still run one from when it was the host.
+    const game = !isViewer() && gameOfSlide(slideOfLive(live) ?? {})
     if (game) cgOpen({ ...game, slideId: live.slideId })
     else cgClose()
   })

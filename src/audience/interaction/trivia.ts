@@ -204,6 +204,11 @@ function resetGame(): void {
   triviaRunner.reset()
   void ovcRerenderLiveSlide()
 }
+/** Another machine hosts the session now: what is on the phones is its own. */
+export function forgetTriviaGame(): void {
+  setPhase(null)
+  triviaRunner.reset()
+}
 export const triviaOperations = {
   start: () =>
     mayPlay() ? triviaRunner.start() : toastService.info('Go live first: the game is played on the phones.'),
