@@ -19,7 +19,9 @@ let asking: Promise<boolean> | null = null
 /** One question, however often "Next" is pressed meanwhile. */
 function crowdGameActivationGate(slide: HeskSlide): boolean | Promise<boolean> {
   const { activeCrowdGame: game } = useCrowdGame.getState()
-  if (!game || game.slideId === slide.id || isViewer()) return true
+  // Whoever drives from another machine could not see the question, and would wait for nothing.
+  const { driver, driving } = useEditorStore.getState().ovCoOp?.control ?? {}
+  if (!game || game.slideId === slide.id || isViewer() || (driver && !driving)) return true
   const title = `Close ${findCrowdGame(game.gameId)?.name ?? 'the game'}?`
   return (asking ??= confirmService
     .confirm({ title, body: 'Another slide ends the game for everybody.', confirmLabel: 'Close game and go on' })
