@@ -16,7 +16,7 @@ import {
   crowdGameState,
   statusOf,
 } from '../../services/orvane/client/index.ts'
-import { isSessionLive, isStillLive, liveAccess, logFailure, sessionAccess } from '../session/access.ts'
+import { isSessionLive, isStillLive, isViewer, liveAccess, logFailure, sessionAccess } from '../session/access.ts'
 import { tapGameWindowSound, type GameWindowSound } from '../../services/games/gameWindowSound.ts'
 
 export type GameRequest = SlideGame & { slideId: string }
@@ -50,6 +50,8 @@ interface Run {
   bridge?: GameHostBridge
   window?: GameWindow
   onPhones?: { sessionId: string; epoch: unknown }
+  /** The phones see nothing more of it, unless this machine takes the same session up again. */
+  hasLeftSession?: boolean
   /** The session's connection came up meanwhile. */
   hasConnected?: boolean
   windowSound?: GameWindowSound | null
@@ -117,6 +119,7 @@ async function open(run: Run, { gameId, settings, slideId }: GameRequest): Promi
     relay: onPhones && {
       epoch: onPhones.epoch,
       async send(what, body) {
+        if (run.hasLeftSession) return
         await relayCalls[what](sessionAccess(onPhones.sessionId), body)
         if (isCurrent() && getState().cgNote.startsWith(BEHIND)) setState({ cgNote: '' })
       },
@@ -197,6 +200,12 @@ export function cgSetSoundMuted(isMuted: boolean): void {
   current?.windowSound?.setMuted(isMuted)
 }
 
+/** The session is over, or another machine hosts it now. */
+export function cgHandleSessionEnd(): void {
+  if (!current?.onPhones || getState().cgStatus !== 'live') return
+  current.hasLeftSession = true
+  setState({ cgStatus: 'screen-only', cgNote: 'Phones have left the game. It is running on screen only.' })
+}
 export const cgHandleHostEvent = (event: unknown): void => current?.bridge?.hostEvent(event)
 /** The session's connection is up, for the first time or again. A game that ran without it starts over for the phones. */
 export function cgHandleReconnect(): void {
@@ -204,6 +213,10 @@ export function cgHandleReconnect(): void {
   if (!game || !current || !isSessionLive()) return
   if (cgStatus === 'opening') return void (current.hasConnected = true)
   const { sessionId } = liveAccess()
+  if (current.hasLeftSession && current.onPhones?.sessionId === sessionId && !isViewer()) {
+    current.hasLeftSession = false
+    setState({ cgStatus: 'live', cgNote: '' })
+  }
   if (current.onPhones?.sessionId === sessionId)
     crowdGameHostSubscribe(sessionAccess(sessionId)).catch((error: unknown) =>
       setState({ cgNote: `Phones' picks may not reach the game: ${errorText(error)}` }),

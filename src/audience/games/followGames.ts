@@ -1,14 +1,15 @@
 import { findCrowdGame, gameOfSlide } from '../../content/games/catalogue.ts'
 import { applyFullScreenGame } from '../../content/games/gameLayers.ts'
+import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { SlideRenderState } from '../../layers/renderState.ts'
 import type { HeskSlide } from '../../model/records.ts'
 import { slideOfLive } from '../../presenting/console/forAudience/index.ts'
 import { consolePorts } from '../../presenting/console/index.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
-import { isViewer } from '../session/access.ts'
+import { isSessionLive, isViewer } from '../session/access.ts'
 import { connectionListeners } from '../session/connection.ts'
-import { cgClose, cgHandleReconnect, cgHandleHostEvent, cgOpen, useCrowdGame } from './crowdGame.ts'
+import { cgClose, cgHandleReconnect, cgHandleHostEvent, cgHandleSessionEnd, cgOpen, useCrowdGame } from './crowdGame.ts'
 
 export function dressGameState(state: SlideRenderState, slide: HeskSlide): SlideRenderState {
   const { activeCrowdGame: game, liveSource, phase } = useCrowdGame.getState()
@@ -33,6 +34,10 @@ export function followGames(): void {
   consolePorts.gates.mayActivate = crowdGameActivationGate
   connectionListeners.onHostMessage.add(cgHandleHostEvent)
   connectionListeners.onConnected.add(cgHandleReconnect)
+  const isHosting = (state: EditorState) => isSessionLive(state) && !isViewer(state)
+  useEditorStore.subscribe((state, before) => {
+    if (isHosting(before) && !isHosting(state)) cgHandleSessionEnd()
+  })
   useEditorStore.subscribe(({ ovcLiveSlide: live }, { ovcLiveSlide: before }) => {
     if (!live || live.pressedAt === before?.pressedAt) return
     if (useCrowdGame.getState().activeCrowdGame?.slideId === live.slideId) return
