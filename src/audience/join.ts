@@ -22,6 +22,7 @@ import type { DeliveryContext } from '../services/orvane/delivery/context.ts'
 import { ensurePhoneRendition } from '../services/orvane/delivery/phoneRendition.ts'
 import { DEFAULT_PHONE_FORMAT_ID } from '../services/orvane/snapshot/records.ts'
 import { deliveryPorts } from '../services/transcode/deliveryPorts.ts'
+import { onProjectSlidesChanged } from '../services/projectFolder/project/folderReaders.ts'
 import { onScreenRenditionReady } from '../services/transcode/screenRendition.ts'
 import { framePorts } from '../ui/requests/framePorts.ts'
 import { takeControlRefusal } from './coOperators/messages.ts'
@@ -132,6 +133,9 @@ function joinClips(): void {
 const offerForms = () =>
   framePorts.join({ phoneForms: { openIds: Object.keys(getState().ovFormDefinitions), ovOpenForm, ovCloseForm } })
 
+const readOverlayDesigns = (): void =>
+  void ovcResolveThemeOverlaySlides().catch(logFailure('[ov] theme overlays were not read:'))
+
 function followStore(): void {
   subscribe((state, before) => {
     const hasChanged = (...fields: (keyof typeof state)[]) => fields.some((field) => state[field] !== before[field])
@@ -145,11 +149,13 @@ function followStore(): void {
       live && live.pressedAt === was?.pressedAt && (live.file !== was.file || live.themes !== was.themes)
     const themeEdited = hasChanged('themes', 'themeSwatchTables', 'activeThemeId')
     if (isRedressed || themeEdited || hasChanged('ovPhoneFormatId')) void ovRepublishIfContentChanged()
-    if (hasChanged('ovStatus', 'ovcActivePresentationFileId', 'themes', 'activeThemeId'))
-      ovcResolveThemeOverlaySlides().catch(logFailure('[ov] theme overlays were not read:'))
+    if (hasChanged('ovStatus', 'ovcActivePresentationFileId', 'themes', 'activeThemeId')) readOverlayDesigns()
     if (hasChanged('ovcHeldDestinationIds', 'ovBroadcasting')) pushCurrentScreenSets()
     if (runningPlaylist(state) !== runningPlaylist(before) && state.ovBroadcasting && !isViewer(state))
       void runPlaylistPrewarm(state.ovSession!.id)
+  })
+  onProjectSlidesChanged((folder) => {
+    if (isSessionLive() && getState().themes.some(({ projectPath }) => projectPath === folder)) readOverlayDesigns()
   })
   let account = getSignedInUser()?.email
   onAccountSessionChange(() => {

@@ -10,7 +10,7 @@ import {
 } from '../../services/orvane/client/index.ts'
 import type { ChannelMessage } from '../../services/orvane/client/realtime.ts'
 import { writeLiveSessionPointer } from '../../services/orvane/livePointer.ts'
-import { triviaRunner } from '../interaction/trivia.ts'
+import { forgetTriviaGame } from '../interaction/trivia.ts'
 import { isViewer } from '../session/access.ts'
 import { showMirror } from './following.ts'
 import { machineIdentity, ownControllerId } from './machineIdentity.ts'
@@ -44,7 +44,7 @@ function yieldHostRole(control: CoOpControl): void {
   void writeLiveSessionPointer(null)
   changeCoOp({ control: { ...control, you: 'viewer' }, incomingRequest: null })
   inform(`${control.host.name || 'Another Mac'} became host. This Mac now watches.`)
-  triviaRunner.reset()
+  forgetTriviaGame()
   startWatchLoop()
 }
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { cgClose, cgHandleReconnect, cgOpen, useCrowdGame } from './crowdGame.ts'
+import { cgClose, cgHandleReconnect, cgHandleSessionEnd, cgOpen, useCrowdGame } from './crowdGame.ts'
 
 afterEach(() => {
   useEditorStore.setState({ ovStatus: 'idle' })
@@ -8,7 +8,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-it('opens a game for the phones also when their session begins while its window is opening', async () => {
+it('opens a game for the phones also when their session begins while its window is opening, and outlasts the session', async () => {
   const windows: (() => void)[] = []
   const listen = () => () => {}
   const crowdGame = {
@@ -31,4 +31,11 @@ it('opens a game for the phones also when their session begins while its window 
   await vi.waitFor(() => expect(windows).toHaveLength(2))
   windows[1]!()
   await vi.waitFor(() => expect(useCrowdGame.getState()).toMatchObject({ cgStatus: 'live', cgNote: '' }))
+
+  useEditorStore.setState({ ovStatus: 'idle' })
+  cgHandleSessionEnd()
+  expect(useCrowdGame.getState()).toMatchObject({ cgStatus: 'screen-only', activeCrowdGame: { gameId: 'wheel' } })
+  useEditorStore.setState({ ovStatus: 'live' })
+  cgHandleReconnect()
+  expect(useCrowdGame.getState()).toMatchObject({ cgStatus: 'live', cgNote: '' })
 })

@@ -14,8 +14,9 @@ import {
   crowdGameOpen,
   crowdGameOutcome,
   crowdGameState,
+  statusOf,
 } from '../../services/orvane/client/index.ts'
-import { isSessionLive, isStillLive, liveAccess, logFailure, sessionAccess } from '../session/access.ts'
+import { isSessionLive, isStillLive, isViewer, liveAccess, logFailure, sessionAccess } from '../session/access.ts'
 import { tapGameWindowSound, type GameWindowSound } from '../../services/games/gameWindowSound.ts'
 
 export type GameRequest = SlideGame & { slideId: string }
@@ -49,6 +50,8 @@ interface Run {
   bridge?: GameHostBridge
   window?: GameWindow
   onPhones?: { sessionId: string; epoch: unknown }
+  /** The phones see nothing more of it, unless this machine takes the same session up again. */
+  hasLeftSession?: boolean
   /** The session's connection came up meanwhile. */
   hasConnected?: boolean
   windowSound?: GameWindowSound | null
@@ -72,6 +75,7 @@ function takeNews(news: Partial<GameNews>): void {
 }
 
 const relayCalls = { state: crowdGameState, outcome: crowdGameOutcome }
+const BEHIND = 'Phones may be behind:'
 
 /** A session that refused the game must not restart it with every reconnect. */
 let offeredTo: string | null = null
@@ -114,11 +118,19 @@ async function open(run: Run, { gameId, settings, slideId }: GameRequest): Promi
     toScreen: (message) => (run.window ? run.window.post(message) : void early.push(message)),
     relay: onPhones && {
       epoch: onPhones.epoch,
-      send: (what, body) => relayCalls[what](sessionAccess(onPhones.sessionId), body),
+      async send(what, body) {
+        if (run.hasLeftSession) return
+        await relayCalls[what](sessionAccess(onPhones.sessionId), body)
+        if (isCurrent() && getState().cgNote.startsWith(BEHIND)) setState({ cgNote: '' })
+      },
     },
     onNews: takeNews,
     onSound: (cue, args) => run.sounds?.play(cue, args),
-    onRelayError: (error) => setState({ cgNote: `Phones may be behind: ${errorText(error)}` }),
+    onRelayError(error) {
+      setState({ cgNote: `${BEHIND} ${errorText(error)}` })
+      const status = statusOf(error)
+      return status === 0 || status >= 500
+    },
   }))
   bridge.hostEvent({ type: 'game-roster', epoch: onPhones?.epoch, players })
   const { width, height } = useEditorStore.getState().ctrlActiveRenderState ?? { width: 1920, height: 1080 }
@@ -188,6 +200,12 @@ export function cgSetSoundMuted(isMuted: boolean): void {
   current?.windowSound?.setMuted(isMuted)
 }
 
+/** The session is over, or another machine hosts it now. */
+export function cgHandleSessionEnd(): void {
+  if (!current?.onPhones || getState().cgStatus !== 'live') return
+  current.hasLeftSession = true
+  setState({ cgStatus: 'screen-only', cgNote: 'Phones have left the game. It is running on screen only.' })
+}
 export const cgHandleHostEvent = (event: unknown): void => current?.bridge?.hostEvent(event)
 /** The session's connection is up, for the first time or again. A game that ran without it starts over for the phones. */
 export function cgHandleReconnect(): void {
@@ -195,6 +213,10 @@ export function cgHandleReconnect(): void {
   if (!game || !current || !isSessionLive()) return
   if (cgStatus === 'opening') return void (current.hasConnected = true)
   const { sessionId } = liveAccess()
+  if (current.hasLeftSession && current.onPhones?.sessionId === sessionId && !isViewer()) {
+    current.hasLeftSession = false
+    setState({ cgStatus: 'live', cgNote: '' })
+  }
   if (current.onPhones?.sessionId === sessionId)
     crowdGameHostSubscribe(sessionAccess(sessionId)).catch((error: unknown) =>
       setState({ cgNote: `Phones' picks may not reach the game: ${errorText(error)}` }),

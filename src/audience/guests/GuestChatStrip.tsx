@@ -77,6 +77,8 @@ export function GuestChatStrip({ guest, admitted, onSelect }: Props) {
           placeholder="Message — only they see it"
           value={text}
           onChange={({ target }) => setText(target.value)}
+          // Else the next guest who is admitted would take the place of what is being typed.
+          onFocus={() => onSelect(inputKey)}
           inputProps={{ 'aria-label': `Message for ${label}`, maxLength: GUEST_NOTE_MAX_CHARS }}
           sx={lineLook}
         />

@@ -59,8 +59,8 @@ function closeWhatIsOpen(
 }
 
 let triggeredAt: number | null = null
-/** The question that the service never got: another press sends it again. */
-let missedPollId: string | null = null
+/** The question that did not reach the phones. */
+let unheardPollId: string | null = null
 /** For every slide that goes on air, and null for a clear: a question opens on the phones, anything else ends the one before. */
 export function ovTriggerTriviaPoll(live: LiveSlide | null): void {
   // A step of a slide's build is no new question.
@@ -68,9 +68,10 @@ export function ovTriggerTriviaPoll(live: LiveSlide | null): void {
   triggeredAt = live?.pressedAt ?? null
   const question = live && questionOf(slideOfLive(live), live.file)
   const { ovTriviaPhase: before, ovActivePollId } = getState()
-  if (question && question.id === ovActivePollId && question.id !== missedPollId) return
-  missedPollId = null
-  closeWhatIsOpen()
+  const isOpen = question?.id === ovActivePollId
+  if (isOpen && question?.id !== unheardPollId) return
+  if (!isOpen) closeWhatIsOpen()
+  unheardPollId = null
   if (!question) {
     setPhase(null)
     if (before) triviaRunner.gameInterrupted()
@@ -80,8 +81,8 @@ export function ovTriggerTriviaPoll(live: LiveSlide | null): void {
   if (before) void ovcRerenderLiveSlide()
   tell('[ov] trivia poll trigger failed', (access) =>
     service.pushPoll(access, question).catch((error: unknown) => {
-      missedPollId = question.id
-      toastService.error('The question did not reach the phones. Press its slide again to send it.')
+      toastService.error('The question did not reach the phones. Press its slide again to ask it anew.')
+      unheardPollId = question.id
       throw error
     }),
   )
@@ -202,6 +203,11 @@ function resetGame(): void {
   setPhase(null)
   triviaRunner.reset()
   void ovcRerenderLiveSlide()
+}
+/** Another machine hosts the session now: what is on the phones is its own. */
+export function forgetTriviaGame(): void {
+  setPhase(null)
+  triviaRunner.reset()
 }
 export const triviaOperations = {
   start: () =>

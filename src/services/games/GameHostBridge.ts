@@ -9,6 +9,8 @@ import {
 import { isRecord } from '../../model/equality.ts'
 
 const STATE_RELAY_MS = 250
+const RETRY_MS = 2000
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 /** What the console shows of a game. */
 export interface GameNews {
@@ -29,7 +31,8 @@ export interface GameBridgeOptions {
   relay?: { epoch: unknown; send: (what: 'state' | 'outcome', body: object) => Promise<unknown> } | undefined
   onNews: (news: Partial<GameNews>) => void
   onSound: (cue: string, args: SoundArgument[]) => void
-  onRelayError: (error: unknown) => void
+  /** Answers whether a later try may succeed. */
+  onRelayError: (error: unknown) => boolean
 }
 const nameOf = (given: unknown) => (typeof given === 'string' && given.trim()) || 'Player'
 
@@ -91,21 +94,28 @@ export class GameHostBridge {
     this.pending = { accepting, state }
     if (!this.isRelaying) void this.relayStates()
   }
-  /** One at a time, and always the newest. */
+  /** One at a time, and always the newest. What a lost connection keeps back goes when it is there again. */
   private async relayStates(): Promise<void> {
     this.isRelaying = true
     while (this.pending && !this.isDisposed) {
-      const sending = this.relay('state', this.pending)
+      const state = this.pending
       this.pending = null
-      await Promise.all([sending, new Promise((resolve) => setTimeout(resolve, STATE_RELAY_MS))])
+      const [isLost] = await Promise.all([this.relay('state', state), wait(STATE_RELAY_MS)])
+      if (!isLost) continue
+      await wait(RETRY_MS)
+      this.pending ??= state
     }
     this.isRelaying = false
   }
-  private async relay(what: 'state' | 'outcome', body: object): Promise<void> {
+  /** True when it got lost, and may be sent again. */
+  private async relay(what: 'state' | 'outcome', body: object): Promise<boolean> {
     const { relay, onRelayError } = this.options
-    await relay
-      ?.send(what, { epoch: relay.epoch, ...body })
-      .catch((error: unknown) => this.isDisposed || onRelayError(error))
+    try {
+      await relay?.send(what, { epoch: relay.epoch, ...body })
+      return false
+    } catch (error) {
+      return !this.isDisposed && onRelayError(error)
+    }
   }
 
   hostEvent(event: unknown): void {

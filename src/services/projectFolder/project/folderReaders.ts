@@ -65,6 +65,17 @@ export function loadProjectSlides(folderPath: string): Promise<StoreSlide[]> {
   if (slidesOfFolder.size > maxCachedFolders) slidesOfFolder.delete(slidesOfFolder.keys().next().value!)
   return slides
 }
+/** The folder's first slide of a kind, and the file that has it; null when there is none. */
+export async function findProjectSlide(
+  folderPath: string,
+  isWanted: (slide: HeskSlide) => boolean,
+): Promise<{ slideId: string; filePath: string } | null> {
+  for await (const { file, entry } of slideFiles(new DesktopStorageBackend(folderPath))) {
+    const slide = Array.isArray(file.slides) && file.slides.find((one) => one && isWanted(one))
+    if (slide) return { slideId: slide.id, filePath: `${folderPath}/files/${entry.filename}` }
+  }
+  return null
+}
 const followers = new Set<(folderPath: string) => void>()
 /** Hears of every folder whose slides may have changed. */
 export const onProjectSlidesChanged = (listener: (folderPath: string) => void): void => void followers.add(listener)

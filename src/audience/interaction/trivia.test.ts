@@ -1,0 +1,42 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { account, startAudienceService } from '../../../tests/services/audience/index.ts'
+import { initialAudienceSession } from '../../hooks/editorStore/audienceSlice.ts'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { deckOf, layerOf, startConsole } from '../../presenting/console/consoleFixture.ts'
+import { ovcActivateSlide, ovcLoadActivePresentation } from '../../presenting/console/index.ts'
+import { toastService } from '../../services/app/toastService.ts'
+import { createSession, loginWithWordPress, setCoOperatorIdentity } from '../../services/orvane/client/index.ts'
+import { ovTriggerTriviaPoll } from './trivia.ts'
+
+const { getState, setState } = useEditorStore
+afterEach(() => {
+  setState({ ...initialAudienceSession(), ovSession: null, ovStatus: 'idle', ovToken: null })
+  vi.unstubAllGlobals()
+})
+
+it('asks a question that did not reach the phones when its slide is pressed again', async () => {
+  startConsole()
+  const service = await startAudienceService()
+  const { token } = await loginWithWordPress(service.address, account.token)
+  const chat = { enabled: true, mode: 'open', filter: 'off' } as const
+  const ovSession = await createSession({ baseUrl: service.address, token }, 'Sunday', chat)
+  const { publisherKey } = service.session()
+  setCoOperatorIdentity(ovSession.id, { controllerId: 'desk', name: 'Desk', publisherKey })
+  setState({ ovBaseUrl: service.address, ovToken: token, ovSession, ovStatus: 'live', ovBroadcasting: true })
+  const answer = (choice: string) =>
+    layerOf(choice, { parentId: 'group', action: { actionId: 'vote', options: { choice } } } as never)
+  const group = layerOf('group', { type: 'group', group: { trivia: { mode: 'poll', correctOptionId: 'a' } } } as never)
+  await ovcLoadActivePresentation(deckOf({ question: { layers: [group, answer('a'), answer('b')] } }))
+  const press = async () => {
+    await ovcActivateSlide('question')
+    ovTriggerTriviaPoll(getState().ovcLiveSlide)
+  }
+
+  const told = vi.spyOn(toastService, 'error')
+  service.trouble.failing.set(/POST .*\/polls$/, 503)
+  await press()
+  await vi.waitFor(() => expect(told).toHaveBeenCalledWith(expect.stringContaining('Press its slide again')))
+  service.trouble.failing.clear()
+  await press()
+  await vi.waitFor(() => expect(service.session().polls).toHaveLength(1))
+})
