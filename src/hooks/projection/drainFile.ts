@@ -101,9 +101,11 @@ function writeResult(set: EditorSet, get: EditorGet, fileId: string, result: Pro
     slides: state.slides.flatMap((slide) => (slide === before[0] ? slides : before.includes(slide) ? [] : slide)),
     isDirty: true,
   }))
+  // Slides that kept their words can have a new number in their section.
+  const changed = slides.filter((slide) => !before.includes(slide))
   mirrorSlides(
     get,
-    [...writes, ...retyped].map(({ slideId }) => slideId),
+    changed.map(({ id }) => id),
     before,
   )
   const { activeSlideId, selectedLayerIds, files } = get()

@@ -131,6 +131,23 @@ describe.each([false, true])('with a live document: %s', (isLive) => {
   })
 })
 
+it('numbers a detached slide anew in the file too when its section gains a slide', async () => {
+  open(song())
+  const cdoc = openDocument({ isLive: true })
+  // The first re-flow gives the slides their section.
+  await retype('a\nB')
+  getState().detachVariantForEditing('s1', key)
+  await retype('new\na\nB')
+  const names = getState().slides.map(({ name }) => name)
+  expect(names.filter((name) => name.endsWith('/3)'))).toHaveLength(3)
+  expect(
+    cdoc
+      .read()
+      .slides.toSorted((a, b) => a.order - b.order)
+      .map(({ name }) => name),
+  ).toEqual(names)
+})
+
 it('keeps the rest of a passage when one of its slides is retyped, also when the slide is left meanwhile', async () => {
   open({
     role: 'scripture',
