@@ -4,6 +4,7 @@ import { startVideoRenditions } from '../../transcode/startVideoRenditions.ts'
 import { toDataUrl } from '../storage/dataUrl.ts'
 import type { AssetService } from './AssetService.ts'
 import { assetPorts } from './assetPorts.ts'
+import type { AssetImportResult } from './assetRecords.ts'
 import { isHostMediaUrl, pathOfHostMediaUrl } from './assetSources.ts'
 import { convertUnsupportedImage, imageConversionErrorMessage } from './convertImage.ts'
 import { resolveLibraryAssetRef } from './libraryAssets.ts'
@@ -87,6 +88,19 @@ async function placeStored(
   }
 }
 
+/** What the project had before the drop: other slides may show it. */
+const knownBefore = new WeakSet<PlaceableMedia>()
+
+async function placeImported(
+  assets: AssetService,
+  { hash, isDuplicate }: AssetImportResult,
+  item: Pick<PlaceableMedia, 'kind' | 'name'>,
+): Promise<PlaceableMedia | null> {
+  const media = await placeStored(assets, hash, item)
+  if (media && isDuplicate) knownBefore.add(media)
+  return media
+}
+
 /** What neither the host nor the page can read is told of, and not kept. */
 async function unlessBroken(media: PlaceableMedia, assets: AssetService): Promise<PlaceableMedia | null> {
   if (media.kind !== 'video' || media.clipProbe || typeof document === 'undefined') return media
@@ -94,7 +108,7 @@ async function unlessBroken(media: PlaceableMedia, assets: AssetService): Promis
   // One that is only slow, as in a cloud folder, is kept.
   if ((await withVideo(media.src, probeTimeoutMs, () => true)) || Date.now() > until) return media
   toastService.error(`Couldn't load "${media.name}".`)
-  await assets.deleteAsset(media.assetHash!).catch(() => {})
+  if (!knownBefore.has(media)) await assets.deleteAsset(media.assetHash!).catch(() => {})
   return null
 }
 
@@ -104,7 +118,7 @@ async function importDroppedFileByPath(file: File, assets: AssetService): Promis
   if (!path) return null
   try {
     const stored = await assets.importFileFromPath(path, { name: file.name, type: typeOf(file) })
-    const media = stored && (await placeStored(assets, stored.hash, { kind: 'video', name: file.name }))
+    const media = stored && (await placeImported(assets, stored, { kind: 'video', name: file.name }))
     if (stored && !media)
       console.warn('[slideMediaDrop] by-path import landed but could not resolve; reading the file instead')
     return media
@@ -116,8 +130,7 @@ async function importDroppedFileByPath(file: File, assets: AssetService): Promis
 
 async function importBytesOf(file: File, shownName: string, kind: PlaceableMedia['kind'], assets: AssetService) {
   try {
-    const { hash } = await assets.importAsset(file)
-    const media = await placeStored(assets, hash, { kind, name: file.name })
+    const media = await placeImported(assets, await assets.importAsset(file), { kind, name: file.name })
     if (!media) throw new Error('The stored file has no address')
     return media
   } catch (error) {
@@ -177,8 +190,8 @@ export async function importRemoteMediaToAssets(
 ): Promise<PlaceableMedia | null> {
   if (!item.src || item.assetHash) return null
   try {
-    const { hash } = (await importFromFolder(item, assets)) ?? (await assets.importFromUrl(item.src, item.name))
-    return await placeStored(assets, hash, item)
+    const stored = (await importFromFolder(item, assets)) ?? (await assets.importFromUrl(item.src, item.name))
+    return await placeImported(assets, stored, item)
   } catch {
     return null
   }
