@@ -115,7 +115,11 @@ const actions: Record<string, (random: Random, disk: MortalDisk) => unknown> = {
   addFile: (random) => {
     if (getState().files.length < 6) getState().addFile(random.pick(names), 'presentation', canvas)
   },
-  renameFile: (random) => getState().renameFile(randomFile(random), random.pick(names)),
+  renameFile: (random) => {
+    const [id, name] = [randomFile(random), random.pick(names)]
+    // What is on no disk can't be saved under another name, and the user is rightly told so.
+    if (!missing.has(id)) getState().renameFile(id, name)
+  },
   duplicateFile: (random) => {
     const source = randomFile(random)
     if (getState().files.length < 6 && isFileContentConfirmed(source)) getState().duplicateFile(source)
