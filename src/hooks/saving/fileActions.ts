@@ -10,7 +10,7 @@ import { randomBase36 } from '../../model/ids.ts'
 import type { FileKind, HeskFile, StoreFile, StoreSlide } from '../../model/records.ts'
 import { parseVariantKey } from '../../model/variantKeys.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
-import { forgetCollabDocument, registerCollabDocument } from '../collabDocument/documentRegistry.ts'
+import { forgetCollabDocument, getCollabDocument, registerCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { writeDocumentMetaToDoc } from '../collabDocument/slideSync.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
 import { buildFileContent, documentsOf, manifestFromStore, slidesOfFile } from './fileContent.ts'
@@ -188,6 +188,10 @@ export function duplicateFile(store: Store, sourceId: string): string | undefine
       ...(document && { documents: [...documentsOf(state), { ...structuredClone(document), id: copy.id, name }] }),
     })),
   )
+  // The store's list of formats is that of the file that is open, which may be another one.
+  const { formats = [], availableFormats } = getCollabDocument(sourceId)?.getDocumentMeta() ?? {}
+  if (availableFormats && isFileContentConfirmed(copy.id))
+    registerCollabDocument(copy.id, { ...manifestFromStore(get(), copy, slides), formats, availableFormats })
   if (!source.isDraft) createOnDisk(store, copy, () => readCopy(get, source, copy))
   get().triggerAutoSave()
   return copy.id

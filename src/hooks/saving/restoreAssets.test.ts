@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Layer } from '../../layers/layer.ts'
+import { getCanvasFormat } from '../../model/canvasFormats.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { EditorProjectSync } from './editorProjectSync.ts'
@@ -63,4 +64,17 @@ it('lists the formats of all its files, whichever was opened last', async () => 
   await getState().setActiveFile('a')
   getState().removeFormat('custom_1')
   expect(await formatsWith('b')).toEqual(both)
+})
+
+it('gives the copy of a file that is not open the formats of its original', async () => {
+  const disk = new TroubledBackend()
+  const [hd, square] = ['hd', 'square'].map((id) => getCanvasFormat(id)!)
+  await openProject(disk, [
+    storedFile('a', { a1: 'one' }, { availableFormats: [hd!, square!] }),
+    storedFile('b', { b1: 'two' }, { availableFormats: [hd!] }),
+  ])
+  for (const fileId of ['a', 'b']) await getState().setActiveFile(fileId)
+  getState().duplicateFile('a')
+  await getState().flushAutoSaveNow()
+  expect((await fileOnDisk(disk, 'a Copy')).availableFormats).toHaveLength(2)
 })
