@@ -9,7 +9,7 @@ import { startInTestFolder } from './testFolders.ts'
 
 const ROUNDS = 8
 
-it('leaves every file and version whole when the host is killed among its writes', { timeout: 60_000 }, async () => {
+it('leaves every file and version whole when the host is killed among its writes', async () => {
   const host = startInTestFolder()
   const paths = ['a', 'b', 'c'].map((name) => host.at('home', `${name}.hesk`))
   const readEdit = (path: string) => {
