@@ -9,7 +9,7 @@ import { fieldsFromDrive } from '../../services/document/drive/driveContent.ts'
 import { checkDriveDocUpToDate, fetchDriveDocument } from '../../services/document/drive/driveFiles.ts'
 import { googleDriveProvider } from '../../services/google/index.ts'
 import type { EditorDocument } from '../../model/records.ts'
-import { changeDocument, flushShownDocument, hasLocalChanges, recordLink } from './linkedDocuments.ts'
+import { changeDocument, flushShownDocument, hasLocalChanges, refreshLink } from './linkedDocuments.ts'
 
 const get = useEditorStore.getState
 const checksApartMs = 30_000
@@ -45,7 +45,7 @@ async function refreshDriveDocument({ id, name, driveFileId, driveModifiedTime }
   const { name: theirName, ...fields } = fieldsFromDrive(file, document)
   changeDocument(id, document.linkId ? { ...fields, name: theirName } : fields)
   refreshScriptForDocument(id)
-  if (document.linkId) await recordLink(file)
+  if (document.linkId) await refreshLink(file)
   toastService.success(`Updated "${name}" from Google Docs`)
 }
 

@@ -50,6 +50,11 @@ export const recordLink = ({
     verifiedLive: true,
   })
 
+const tellNotNoted = (error: unknown) => console.warn('[docLinkStore] not written:', error)
+/** For a document that has its link: it is read and saved also while the list of links can't be written. */
+export const refreshLink = (file: Parameters<typeof recordLink>[0]): Promise<unknown> =>
+  recordLink(file).catch(tellNotNoted)
+
 /** Null when Drive can't be read; the link's status then says why, where that is known. */
 async function fetchLinkedDocumentBody({ id, externalId, title }: DocLink): Promise<DriveDocumentBody | null> {
   try {
@@ -57,7 +62,7 @@ async function fetchLinkedDocumentBody({ id, externalId, title }: DocLink): Prom
   } catch (error) {
     console.warn(`[docBodyCache] live fetch failed for link ${id}; using the working cache.`, error)
     const status = linkStatusOf(error)
-    if (status) await setDocLinkStatus(id, status)
+    if (status) await setDocLinkStatus(id, status).catch(tellNotNoted)
     return null
   }
 }
@@ -73,7 +78,7 @@ async function fillLinkedDocument(documentId: string, link: DocLink, fetched?: D
   const isCopyKept = copy && (!file || copy.driveModifiedTime === file.modifiedTime || hasLocalChanges(copy))
   const fields = isCopyKept ? copy : file && fieldsFromDrive(file, copy)
   if (!fields) return false
-  if (file) await recordLink({ ...file, modifiedTime: fields.driveModifiedTime ?? file.modifiedTime })
+  if (file) await refreshLink({ ...file, modifiedTime: fields.driveModifiedTime ?? file.modifiedTime })
   else toastService.info(`Showing "${fields.name}" from your last session — reconnect to Google to refresh it.`)
   changeDocument(documentId, {
     ...fields,
@@ -150,7 +155,7 @@ export async function openDriveDocument(fileId: string, name: string): Promise<v
     const action = presentationId ? await new Promise(ask) : null
     if (action === 'cancel') return
     if (action === 'use-existing') {
-      await upsertDocLink({ ...known!, lastOpenedAt: Date.now() })
+      await upsertDocLink({ ...known!, lastOpenedAt: Date.now() }).catch(tellNotNoted)
       return await openSlideInDesigner(presentationId!, undefined)
     }
     const fetched = known ? undefined : await fetchDriveDocument(fileId, name)

@@ -9,7 +9,7 @@ import { documentToHtmlPage } from '../../services/document/export/htmlPage.ts'
 import { googleDriveProvider } from '../../services/google/index.ts'
 import type { EditorDocument } from '../../model/records.ts'
 import { documentDialogs } from '../documentDialogs.ts'
-import { changeDocument, flushShownDocument, recordLink } from './linkedDocuments.ts'
+import { changeDocument, flushShownDocument, refreshLink } from './linkedDocuments.ts'
 
 function activeDocument(): EditorDocument | undefined {
   flushShownDocument()
@@ -44,7 +44,7 @@ export async function saveActiveDocumentToDrive(parentId?: string): Promise<void
     // What was typed during the upload still counts as a change of this side.
     const synced = { driveModifiedTime: saved.modifiedTime, driveLastSynced: document.updatedAt }
     changeDocument(document.id, { driveFileId: saved.fileId, driveMimeType: googleDocType, ...synced })
-    if (document.linkId) await recordLink({ ...saved, mimeType: googleDocType })
+    if (document.linkId) await refreshLink({ ...saved, mimeType: googleDocType })
     toastService.success(`Saved "${saved.fileName}" to Google Drive`)
   } catch (error) {
     toastService.error(`Failed to save document: ${errorText(error)}`)

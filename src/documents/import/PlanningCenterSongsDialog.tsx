@@ -17,6 +17,7 @@ import { usePlanningCenterConnection } from '../../services/planningCenter/usePl
 import { createSongInLibrary } from '../../songs/index.ts'
 import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
+import { useIsShown } from '../../ui/dialogs/useIsShown.ts'
 
 type ListedSong = PcoSongSummary & Partial<PcoSongDetails>
 const mostListed = 25
@@ -89,8 +90,10 @@ function useSongs(search: string, isConnected: boolean) {
   return found
 }
 
-async function handleSongImport(songId: string): Promise<void> {
+/** False when nobody wanted it any more once it was read. */
+async function handleSongImport(songId: string, isWanted: () => boolean): Promise<boolean> {
   const song = await (await restoredPlanningCenter()).getSongDetails(songId)
+  if (!isWanted()) return false
   const { title, key, sequence, arrangementId, arrangementName } = song
   const source = arrangementId ? { kind: 'pco' as const, songId, arrangementId } : { kind: 'chordpro' as const }
   await createSongInLibrary({
@@ -101,6 +104,7 @@ async function handleSongImport(songId: string): Promise<void> {
     source,
     chordProSource: withHintsAsWords(buildNewSongChordPro(song)),
   })
+  return true
 }
 
 export function PlanningCenterSongsDialog({ onClose }: { onClose: () => void }) {
@@ -108,10 +112,12 @@ export function PlanningCenterSongsDialog({ onClose }: { onClose: () => void }) 
   const [search, setSearch] = useState('')
   const [loadingId, setLoadingId] = useState<string | null>(null)
   const found = useSongs(useDeferredValue(search.trim()), connected === true)
+  const isShown = useIsShown()
   const take = ({ id, title }: ListedSong) => {
     if (loadingId) return
     setLoadingId(id)
-    handleSongImport(id).then(onClose, (error: unknown) => {
+    const close = (isImported: boolean) => isImported && onClose()
+    handleSongImport(id, isShown).then(close, (error: unknown) => {
       console.error('[handleSongImport] Failed to import PCO song:', title, error)
       toastService.error(`Failed to import song from Planning Center. ${errorText(error)}`)
       setLoadingId(null)

@@ -7,6 +7,7 @@ import type { LibraryFileEntry } from '../../services/projectFolder/library/libr
 import { Waiting } from '../parts.tsx'
 import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { QuietButton } from '../../ui/dialogs/buttons.tsx'
+import { useIsShown } from '../../ui/dialogs/useIsShown.ts'
 import { LibraryList, ProPresenterList } from './PickerLists.tsx'
 import { refOfFile } from './refOfFile.ts'
 
@@ -40,11 +41,13 @@ export function AddPresentationDialog(props: Props) {
   const [search, setSearch] = useState(initialSearch)
   const [isBusy, setBusy] = useState(false)
   const { list, onKeyDown } = useListKeys()
+  const isShown = useIsShown()
   const pickFile = async (file: LibraryFileEntry) => {
     setBusy(true)
     const ref = await refOfFile(file, playlistType)
     setBusy(false)
-    if (ref) onPick(ref, file.name)
+    // Saving it to ProPresenter takes a while.
+    if (ref && isShown()) onPick(ref, file.name)
   }
   return (
     <DialogFrame

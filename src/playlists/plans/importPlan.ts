@@ -29,15 +29,16 @@ async function createPlaylistFromPlan(plan: PlanSummary) {
   const wanted = { name: pcoLink.planName, playlistType: 'hesk' as const, content }
   const { id } = await useEditorStore.getState().addPlaylist('', wanted)
   const found = items.filter((item) => item.kind === 'item' && !isMissingSong(item)).length
-  return { playlistId: id, inOtherKey: found - linked }
+  return { playlistId: id, inOtherKey: found - linked, isPartial: details.hasUnreadItems }
 }
 
 /** Opens the new playlist, and offers to make the songs that it lacks. False when it failed; the person was told. */
 export async function importPlan(plan: PlanSummary, how: { themeProjectId?: string; source?: string } = {}) {
   try {
-    const { playlistId, inOtherKey } = await createPlaylistFromPlan(plan)
+    const { playlistId, inOtherKey, isPartial } = await createPlaylistFromPlan(plan)
     await showNewPlaylist(playlistId, how.source)
-    if (inOtherKey)
+    if (isPartial) toastService.warning('The end of the plan is missing: Planning Center did not send all its items.')
+    else if (inOtherKey)
       toastService.warning(`Check the key of ${counted(inOtherKey, 'song')}: the library's is not the plan's.`)
     void offerMissingSongs(playlistId, how.themeProjectId)
     return true

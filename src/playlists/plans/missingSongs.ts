@@ -13,6 +13,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { restoredPlanningCenter } from '../../services/planningCenter/index.ts'
+import { chartedArrangementOf } from '../../services/planningCenter/newSongChart.ts'
 import { isPendingRef, updateItemById } from '../../services/playlists/items.ts'
 import { locateItemFile } from '../../services/playlists/libraryFiles.ts'
 import { inPlannedKey } from '../../services/playlists/plans/planRows.ts'
@@ -42,19 +43,19 @@ const titleOf = ({ titleCache }: PresentationItem) => titleCache || 'Untitled'
 /** All that Planning Center knows of a song; when it can't be reached, what the row knows. */
 async function readSong({ songId = '', ccliNumber, keyAtImport }: PcoOrigin) {
   const details = await (await restoredPlanningCenter()).getSongDetails(songId).catch(() => null)
-  const [first] = details?.arrangements ?? []
-  const arrangementId = details?.arrangementId ?? first?.id
+  const own = details && chartedArrangementOf(details)
+  const arrangementId = own?.id ?? details?.arrangementId
   return {
     // The chart's chords stand in the arrangement's key.
-    key: first?.key || keyAtImport,
+    key: own?.key || keyAtImport,
     ccliNumber,
-    chordProSource: first?.chordChart ?? '',
+    chordProSource: own?.chordChart ?? '',
     author: details?.author,
     copyright: details?.copyright,
-    tempo: first?.bpm ?? details?.bpm,
-    timeSignature: first?.meter ?? details?.meter,
-    arrangement: first?.sequence,
-    arrangementName: first?.name,
+    tempo: own?.bpm ?? details?.bpm,
+    timeSignature: own?.meter ?? details?.meter,
+    arrangement: own?.sequence,
+    arrangementName: own?.name,
     ...(arrangementId && { source: { kind: 'pco' as const, songId, arrangementId } }),
   }
 }

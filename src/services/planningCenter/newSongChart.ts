@@ -1,4 +1,4 @@
-import type { PcoSongDetails } from './records.ts'
+import type { PcoArrangement, PcoSongDetails } from './records.ts'
 
 const hints = ['[Lyrics not available - add manually]', '[Add chorus here]']
 const skeleton = [
@@ -21,3 +21,12 @@ export function buildNewSongChordPro(song: Omit<PcoSongDetails, 'id' | 'arrangem
 /** In their brackets, the skeleton's two hints would be read as chords. */
 export const withHintsAsWords = (chart: string): string =>
   hints.reduce((text, hint) => text.replace(hint, hint.slice(1, -1)), chart)
+
+/**
+ * The song's usual arrangement, or one that has a chart where that has none. A song made from it is linked to it too:
+ * saving goes back over that arrangement.
+ */
+export function chartedArrangementOf({ arrangements, arrangementId }: PcoSongDetails): PcoArrangement | undefined {
+  const usual = arrangements.find(({ id }) => id === arrangementId) ?? arrangements[0]
+  return usual?.chordChart?.trim() ? usual : (arrangements.find(({ chordChart }) => chordChart?.trim()) ?? usual)
+}

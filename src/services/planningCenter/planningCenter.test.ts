@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { makerSettings } from '../app/makerServices.ts'
 import { readSecret, writeSecret } from '../app/secrets.ts'
 import { resource, startLoopback, sundayPlanPath, sundayRoutes } from './loopbackPlanningCenter.ts'
+import { chartedArrangementOf } from './newSongChart.ts'
 import { pcoSettings } from './pcoSettings.ts'
 import { PlanningCenterDataProvider } from './PlanningCenterDataProvider.ts'
 import { planVariablesDuring, readPlanVariables } from './planVariables.ts'
@@ -138,6 +139,20 @@ describe('songs', () => {
     expect(sent(`PATCH ${path}`)[1]!.body.data!.attributes).toEqual({ chord_chart: '[A]Sing', chord_chart_key: 'A' })
     expect([sent(`PATCH ${path}/keys/9`).length, sent('PATCH /services/v2/songs/5').length]).toEqual([1, 0])
   })
+})
+
+test.each([
+  ['the default one', '[A]Ours', 'ours'],
+  ['another while that has no chart', ' ', 'first'],
+])('a song of several arrangements is made from %s', async (_which, chart, id) => {
+  server.routes['GET /services/v2/songs/5/arrangements'] = {
+    data: [
+      resource('Arrangement', 'empty', {}),
+      resource('Arrangement', 'first', { chord_chart: '[G]First' }),
+      resource('Arrangement', 'ours', { chord_chart: chart, is_default: true }),
+    ],
+  }
+  expect(chartedArrangementOf(await pco.getSongDetails('5'))?.id).toBe(id)
 })
 
 test('a page without the host signs in and asks through the backend', async () => {

@@ -4,6 +4,8 @@ import { onWorkspaceRootChanged } from '../../app/workspaceRoot.ts'
 import { isRecord } from '../../../model/equality.ts'
 import { generateUuid } from '../../../model/ids.ts'
 import { withKeyLock } from '../../projectFolder/project/projectPathLock.ts'
+import { UnreadableFileError } from '../../projectFolder/project/swatchesFile.ts'
+import { parseRecord } from '../../projectFolder/storage/readRecord.ts'
 import { keepWorkingCopy } from './workingCopies.ts'
 
 /** A document that lives at an outside service. */
@@ -28,24 +30,25 @@ const fileName = 'docLinks.json'
 const listeners = new Set<(links: readonly DocLink[]) => void>()
 let loaded: Promise<DocLinkStore> | undefined
 
-async function readStore(): Promise<DocLinkStore> {
+/** Null for a file that is no list of links. */
+async function readStore(): Promise<DocLinkStore | null> {
   const bytes = await readSettingsFile(fileName)
-  if (!bytes) return { links: [] }
-  try {
-    const store: unknown = JSON.parse(new TextDecoder().decode(bytes))
-    if (isRecord(store) && Array.isArray(store['links']))
-      return { ...store, links: store['links'].filter(isRecord) as unknown as DocLink[] }
-  } catch {
-    // Told below, as for JSON of another form.
-  }
+  const store = bytes ? parseRecord<DocLinkStore>(bytes) : { links: [] }
+  return Array.isArray(store?.links) ? { ...store, links: store.links.filter(isRecord) } : null
+}
+
+async function readUsableStore(): Promise<DocLinkStore> {
+  const store = await readStore()
+  if (store) return store
+  loaded = undefined
   const path = await settingsPathOf(fileName)
   console.warn(`[docLinkStore] docLinks.json at ${path} is malformed — using an empty store without overwriting.`)
   return { links: [] }
 }
 
-/** Fails while the file is out of reach; the next call tries again. */
+/** Fails while the file is out of reach; the next call tries again, as it does after a file that was no list. */
 function loadDocLinkStore(): Promise<DocLinkStore> {
-  return (loaded ??= readStore().catch((error: unknown) => {
+  return (loaded ??= readUsableStore().catch((error: unknown) => {
     loaded = undefined
     throw error
   }))
@@ -62,6 +65,7 @@ const changeLinks = (change: (links: DocLink[]) => DocLink[]): Promise<DocLink[]
   withKeyLock(fileName, async () => {
     // Read anew: another window may have changed it since.
     const store = await (hasHost() ? readStore() : loadDocLinkStore())
+    if (!store) throw new UnreadableFileError(await settingsPathOf(fileName))
     const next = { ...store, links: change(store.links) }
     if (JSON.stringify(next) === JSON.stringify(store)) return store.links
     await writeSettingsFile(fileName, next)

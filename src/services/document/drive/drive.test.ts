@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { _resetCache, setConfigPath } from '../../app/config.ts'
-import { readSettingsFile, writeSettingsFile } from '../../app/settingsFiles.ts'
+import { readSettingsFile, settingsPathOf, writeSettingsFile } from '../../app/settingsFiles.ts'
 import { notifyWorkspaceRootChanged } from '../../app/workspaceRoot.ts'
 import { googleSettings } from '../../google/googleSettings.ts'
 import { storeGoogleDriveToken } from '../../google/googleToken.ts'
@@ -97,4 +97,18 @@ it('keeps the links that another window added', async () => {
   await writeSettingsFile('docLinks.json', { links: [mine, theirs] })
   await upsertDocLink({ provider: 'google-drive', externalId: 'c', title: 'Next' })
   expect((await loadDocLinks()).map(({ externalId }) => externalId)).toEqual(['a', 'b', 'c'])
+})
+
+it('replaces no list of links that can’t be read, and takes it up once it can', async () => {
+  const link = await upsertDocLink({ provider: 'google-drive', externalId: 'a', title: 'Mine' })
+  notifyWorkspaceRootChanged()
+  const path = await settingsPathOf('docLinks.json')
+  const whole = (await readSettingsFile('docLinks.json'))!
+  const half = whole.slice(0, 40)
+  await globalThis.desktopAPI!.fs.writeFile(path, half)
+  expect(await loadDocLinks()).toEqual([])
+  await expect(upsertDocLink({ provider: 'google-drive', externalId: 'b', title: 'Next' })).rejects.toThrow(path)
+  expect(await readSettingsFile('docLinks.json')).toEqual(half)
+  await globalThis.desktopAPI!.fs.writeFile(path, whole)
+  expect(await loadDocLinks()).toEqual([link])
 })
