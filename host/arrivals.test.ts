@@ -123,6 +123,16 @@ it('hands links over in their order to the page that listened last', async () =>
   ])
 })
 
+it('hands links to the editor again once a second window that listened is closed', async () => {
+  const { shell, main, say } = await startHost('/')
+  const second = await shell.open({ url: shell.ownOrigin })
+  say(main, deepLinkSubscribe)
+  say(second, deepLinkSubscribe)
+  await second.close()
+  shell.raise('secondLaunch', { argv: ['zavivuvido://open?slug=late'], cwd: '/' })
+  expect(received(main, deepLink)).toEqual([{ action: 'open', slug: 'late' }])
+})
+
 it.each([
   ['zavivuvido://open?slug=easter-pack&type=theme', { action: 'open', slug: 'easter-pack', type: 'theme' }],
   ['heskeditor:open?slug=x&type=', { action: 'open', slug: 'x' }],

@@ -15,10 +15,12 @@ export function createParkedDelivery<Value>(
 ): ParkedDelivery<Value> {
   const parked: Value[] = []
   const followed = new WeakSet<Win>()
-  let receiver: Win | null = null
+  /** Who listened last comes last. When its page or window ends, the one before gets the values again. */
+  let listening: Win[] = []
+  const leave = (win: Win) => void (listening = listening.filter((one) => one !== win))
 
   const push = (value: Value) => {
-    if (sendIfAlive(receiver, member, value)) return
+    if (sendIfAlive(listening.at(-1), member, value)) return
     parked.push(value)
     if (parked.length > capacity) parked.shift()
   }
@@ -27,12 +29,11 @@ export function createParkedDelivery<Value>(
     subscribe(win) {
       if (!followed.has(win)) {
         // A window takes messages again as soon as its next page begins, long before anything there listens.
-        win.on('newPage', () => {
-          if (receiver === win) receiver = null
-        })
+        for (const event of ['newPage', 'closed'] as const) win.on(event, () => leave(win))
         followed.add(win)
       }
-      receiver = win
+      leave(win)
+      listening.push(win)
       for (const value of parked.splice(0)) push(value)
     },
   }

@@ -14,6 +14,7 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startInTestFolder } from '../files/testFolders.ts'
 import { registerFsHandlers } from './fsHandlers.ts'
+import { joinPageAndHost } from './joinPageAndHost.ts'
 
 const DENIED = 'Access denied: path is outside allowed directories'
 let host: ReturnType<typeof startInTestFolder>
@@ -237,4 +238,25 @@ it('follows a library below a hidden folder, without its own hidden parts', { ti
   expect(events.some(({ path }) => path.endsWith('old.hesk'))).toBe(false)
   await libraryWatcher.stop({ rootId: 'ws' })
   expect(await libraryWatcher.watchedRoots()).toEqual([])
+})
+
+it('tells a second editor of the same folder beside the first', { timeout: 20_000 }, async () => {
+  const pages = [host.page, joinPageAndHost(undefined, host.router).page]
+  const root = { rootId: 'ws', path: home('ws') }
+  put(join(root.path, 'old.hesk'))
+  const listeners = pages.map(() => vi.fn<(event: { rootId: string }) => void>())
+  for (const [index, { libraryWatcher }] of pages.entries()) {
+    libraryWatcher.onEvent(listeners[index]!)
+    await libraryWatcher.start(root)
+  }
+  let count = 0
+  await vi.waitFor(
+    () => {
+      put(join(root.path, `${++count}.hesk`))
+      for (const seen of listeners) expect(seen).toHaveBeenCalledWith(expect.objectContaining({ rootId: 'ws' }))
+    },
+    { timeout: 15_000, interval: 400 },
+  )
+  await pages[1]!.libraryWatcher.stop(root)
+  expect(await host.page.libraryWatcher.watchedRoots()).toEqual(['ws'])
 })

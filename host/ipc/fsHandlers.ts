@@ -9,9 +9,9 @@ import { afterChangesAt, inPathOrder } from '../files/pathOrder.ts'
 import { sha256File } from '../files/sha256File.ts'
 import { watchTree } from '../files/watchTree.ts'
 import type { Host } from '../host.ts'
-import type { LibraryWatchers } from '../libraryWatchers.ts'
 import { isPathUnderRoot } from '../pathContainment.ts'
 import { linksOutOfProject, readOwnFile } from '../projectLinks.ts'
+import type { Win } from '../shell/shell.ts'
 import { sendIfAlive, type Router } from './router.ts'
 
 type Require = (...paths: string[]) => void
@@ -134,20 +134,23 @@ function registerChanging(router: Router, require: Require, { allowedPaths, move
   })
 }
 
-function registerLibraryWatchers(router: Router, libraryWatchers: LibraryWatchers): void {
+function registerLibraryWatchers({ router, files: { libraryWatchers }, mainWindow }: FsHost): void {
   const { libraryWatcher } = desktopApi
+  /** A second editor follows the same folders, and must not take the watchers of the first. */
+  const idFor = (win: Win, rootId: string) => (win === mainWindow() ? rootId : `second editor: ${rootId}`)
   router.handle(libraryWatcher.start, async (from, root) => {
     if (typeof root?.rootId !== 'string' || typeof root.path !== 'string') {
       console.warn('[libraryWatcher] ignoring startWatch with a malformed root', root)
       return
     }
-    await libraryWatchers.start(root, (event) => {
-      sendIfAlive(from.win, libraryWatcher.onEvent, event)
+    const { rootId, path } = root
+    await libraryWatchers.start({ rootId: idFor(from.win, rootId), path }, (event) => {
+      sendIfAlive(from.win, libraryWatcher.onEvent, { ...event, rootId })
       return !from.win.destroyed
     })
   })
-  router.handle(libraryWatcher.stop, (_from, root) => {
-    if (typeof root?.rootId === 'string') libraryWatchers.stop(root.rootId)
+  router.handle(libraryWatcher.stop, ({ win }, root) => {
+    if (typeof root?.rootId === 'string') libraryWatchers.stop(idFor(win, root.rootId))
   })
   router.handle(libraryWatcher.watchedRoots, () => libraryWatchers.watchedRoots())
 }
@@ -170,7 +173,10 @@ function registerPlainWatchers({ router, files, mainWindow, atShutdown }: FsHost
     watchers.get(dirPath)?.()
     watchers.delete(dirPath)
   }
-  router.handle(fs.unwatch, (_from, dirPath) => unwatch(dirPath))
+  // Only the main window is told of changes: no other may end that.
+  router.handle(fs.unwatch, ({ win }, dirPath) => {
+    if (win === mainWindow()) unwatch(dirPath)
+  })
   atShutdown('watcher', () => [...watchers.keys()].forEach(unwatch))
 }
 
@@ -184,7 +190,7 @@ export function registerFsHandlers(host: FsHost): void {
   registerReading(router, require, allowedPaths)
   registerChanging(router, require, host.files)
   registerPlainWatchers(host)
-  registerLibraryWatchers(router, libraryWatchers)
+  registerLibraryWatchers(host)
   atShutdown('watcher', () => libraryWatchers.closeAll())
   router.handle(desktopApi.fs.addAllowedPath, (_from, dirPath) => {
     if (allowedPaths.registerAllowedPath(dirPath)) allowedPaths.persistAllowedPaths()

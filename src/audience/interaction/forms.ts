@@ -1,6 +1,6 @@
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { consolePorts } from '../../presenting/console/index.ts'
-import { keepPendingSubmissions, loadFormsRegistry } from '../../services/forms/formsService.ts'
+import { keepPendingSubmissions, loadFormsRegistry, refreshForms } from '../../services/forms/formsService.ts'
 import { closeForm, listFormSubmissions, openForm, type FormSubmission } from '../../services/orvane/client/index.ts'
 import { isStillLive, liveAccess, logFailure, sessionAccess } from '../session/access.ts'
 
@@ -9,7 +9,8 @@ const { getState, setState } = useEditorStore
 export async function ovOpenForm(formId: string): Promise<void> {
   if (consolePorts.relay({ id: 'ov_form_open', args: { formId } })) return
   const access = liveAccess()
-  const form = (await loadFormsRegistry()).forms.find(({ id }) => id === formId)
+  const isMeant = ({ id }: { id: string }) => id === formId
+  const form = (await loadFormsRegistry()).forms.find(isMeant) ?? (await refreshForms()).forms.find(isMeant)
   if (!form) throw new Error(`Unknown form: ${formId}`)
   const opened = { title: form.name, fields: form.fields }
   await openForm(access, formId, opened)

@@ -124,7 +124,7 @@ export function ShowControlStrip() {
       <Button
         {...stripButton}
         startIcon={<BoltOutlined />}
-        onClick={() => void macroRegistry.load().then(() => open('macros'))}
+        onClick={() => void macroRegistry.refresh().then(() => open('macros'))}
       >
         Macros
       </Button>

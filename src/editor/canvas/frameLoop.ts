@@ -2,6 +2,7 @@ import { buildResolverContext } from '../../hooks/editorStore/resolverContext.ts
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { advanceClocks } from '../../presenting/output/pageClocks.ts'
+import { collectVideoFills } from '../../renderer/engine/mediaContinuity.ts'
 import type { RenderEngine } from '../../renderer/engine/RenderEngine.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
 import { videoManager } from '../../renderer/video/VideoManager.ts'
@@ -179,8 +180,15 @@ export function startFrameLoop(engine: RenderEngine): () => void {
   return () => stops.forEach((stop) => stop())
 }
 
+/** Their end moves a presentation on that runs by itself, whoever looks at this window. */
+function clipsOnAir(): ReadonlySet<string> {
+  const { layers, overlayLayers = [] } = useEditorStore.getState().ctrlActiveRenderState
+  return new Set(collectVideoFills([...layers, ...overlayLayers]).map(({ fillId }) => fillId))
+}
+
 export function pauseClipsWhileHidden(): () => void {
-  const follow = () => (document.hidden ? videoManager.pauseForVisibility() : videoManager.resumeForVisibility())
+  const follow = () =>
+    document.hidden ? videoManager.pauseForVisibility(clipsOnAir()) : videoManager.resumeForVisibility()
   document.addEventListener('visibilitychange', follow)
   return () => {
     document.removeEventListener('visibilitychange', follow)

@@ -164,9 +164,12 @@ export class VideoManager implements VideoPort {
     for (const fillId of fillIds) for (const listener of this.frameCallbacks) listener(fillId)
   }
 
-  /** Clips that nobody sees or hears stop costing power; what is heard, and streams, go on. */
-  pauseForVisibility(): void {
-    const unnoticed = [...this.clips].filter(({ element, shareKey }) => shareKey && !element.paused && element.muted)
+  /** Clips that nobody sees or hears stop costing power; what is heard, streams, and the clips of `kept` go on. */
+  pauseForVisibility(kept: ReadonlySet<string>): void {
+    const unnoticed = [...this.clips].filter(
+      ({ element, shareKey, fillIds }) =>
+        shareKey && !element.paused && element.muted && ![...fillIds].some((id) => kept.has(id)),
+    )
     for (const { element } of unnoticed) element.pause()
     this.restingClips.push(...unnoticed)
   }

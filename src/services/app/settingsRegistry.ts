@@ -1,5 +1,6 @@
 import { readSettingsFile, settingsPathOf, writeSettingsFile } from './settingsFiles.ts'
 import { onWorkspaceRootChanged } from './workspaceRoot.ts'
+import { jsonValuesEqual } from '../../model/equality.ts'
 
 export interface RegistryKind<T> {
   fileName: string
@@ -89,6 +90,20 @@ export class SettingsRegistry<T extends object> {
     } catch {
       return known
     }
+  }
+
+  /** For whoever opens the list: takes over what another computer has changed in it since. */
+  refresh(): Promise<T> {
+    const refresh = this.changes.then(async () => {
+      const known = this.cached
+      if (!known || this.isMalformed) return this.load()
+      const now = await this.latest(known)
+      // Another workspace may have been chosen meanwhile.
+      if (this.cached !== known) return this.load()
+      return jsonValuesEqual(now, known) ? known : this.keep(now)
+    })
+    this.changes = refresh
+    return refresh
   }
 
   /** Answers the registry as it was written. */

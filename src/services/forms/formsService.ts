@@ -62,6 +62,7 @@ const registry = new SettingsRegistry<FormsRegistry>({
 })
 
 export const loadFormsRegistry = (): Promise<FormsRegistry> => registry.load()
+export const refreshForms = (): Promise<FormsRegistry> => registry.refresh()
 export const subscribeForms = (listener: (registry: FormsRegistry) => void): (() => void) =>
   registry.subscribe(listener)
 

@@ -46,7 +46,9 @@ export async function runMacro(macroId: string): Promise<void> {
   if (showControlPorts.relay({ id: 'ov_macro', args: { macroId } }) || running.has(macroId)) return
   running.add(macroId)
   try {
-    const macro = (await macroRegistry.load()).macros.find(({ id }) => id === macroId)
+    const isMeant = ({ id }: Macro) => id === macroId
+    const macro =
+      (await macroRegistry.load()).macros.find(isMeant) ?? (await macroRegistry.refresh()).macros.find(isMeant)
     if (!macro) return toastService.error('That macro is not there any more.')
     for (const action of macro.actions) await runProviderAction(action)
   } finally {

@@ -16,6 +16,8 @@ interface Running {
 const windowName = 'hesk-editor-preview'
 const barPx = 36
 const statisticsEvery = 30
+/** A graphics driver that fails sooner would only make the picture flicker. */
+const steadyAfterMs = 20_000
 
 let page: Window | null = null
 let running: Running | null = null
@@ -143,6 +145,15 @@ async function startEngine(design: Design): Promise<void> {
   refit()
   own.addEventListener('resize', refit)
   const endFrames = runFrames(engine, canvas, takeSize)
+  const startedAt = performance.now()
+  const restart = () => {
+    if (running?.engine !== engine || !isOpen()) return
+    if (performance.now() - startedAt > steadyAfterMs) return void startEngine(shown)
+    tearDown()
+    showFallback(shown)
+  }
+  // As after the machine's sleep. A frame may find out, and asks for the next one before it ends.
+  engine.onDeviceLost(() => queueMicrotask(restart))
   running = {
     engine,
     end: () => {

@@ -2,7 +2,13 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { _resetCache, updateConfig } from '../../app/config.ts'
 import { notifyWorkspaceRootChanged } from '../../app/workspaceRoot.ts'
 import { FakeHostFiles } from '../storage/fakeHostFiles.ts'
-import { createSlideGroup, findSlideGroup, loadSlideGroups, subscribeSlideGroups } from './slideGroups.ts'
+import {
+  createSlideGroup,
+  findSlideGroup,
+  loadSlideGroups,
+  refreshSlideGroups,
+  subscribeSlideGroups,
+} from './slideGroups.ts'
 
 const path = '/w/Settings/groups.json'
 const added = { id: 'ours', name: 'Ours', displayColor: '#123456' }
@@ -47,6 +53,27 @@ it('keeps what another computer has added to the same workspace meanwhile', asyn
     { id: 'ours', order: 9 },
   ])
   expect(findSlideGroup('theirs')).not.toBeNull()
+})
+
+it('shows what another computer has added once the list is opened, in this workspace alone', async () => {
+  const { groups } = await loadSlideGroups()
+  const seen = vi.fn()
+  const stop = subscribeSlideGroups(seen)
+  await refreshSlideGroups()
+  expect(seen).not.toHaveBeenCalled()
+  disk.put(path, { groups: [...groups, { ...added, id: 'theirs', order: 8 }] })
+  await refreshSlideGroups()
+  expect(seen).toHaveBeenCalledTimes(1)
+  expect(findSlideGroup('theirs')).not.toBeNull()
+
+  disk.put(path, { groups: [{ ...added, order: 0 }] })
+  const refreshed = refreshSlideGroups()
+  await Promise.resolve()
+  await updateConfig({ libraryPath: '/other' })
+  notifyWorkspaceRootChanged()
+  await refreshed
+  stop()
+  expect(findSlideGroup('ours')).toBeNull()
 })
 
 it('never replaces a file that it can’t use', async () => {

@@ -47,6 +47,7 @@ const registry = new SettingsRegistry<SlideGroupsRegistry>({
 })
 
 export const loadSlideGroups = (): Promise<SlideGroupsRegistry> => registry.load()
+export const refreshSlideGroups = (): Promise<SlideGroupsRegistry> => registry.refresh()
 export const subscribeSlideGroups = (listener: (registry: SlideGroupsRegistry) => void): (() => void) =>
   registry.subscribe(listener)
 

@@ -1,5 +1,11 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import { findSlideGroup, loadSlideGroups, subscribeSlideGroups, type SlideGroup } from './slideGroups.ts'
+import {
+  findSlideGroup,
+  loadSlideGroups,
+  refreshSlideGroups,
+  subscribeSlideGroups,
+  type SlideGroup,
+} from './slideGroups.ts'
 
 export function useSlideGroup(id: string | null | undefined): SlideGroup | null {
   useEffect(() => {
@@ -16,6 +22,7 @@ export function useSlideGroups(): SlideGroup[] {
     const take = (registry: { groups: readonly SlideGroup[] }) => isCurrent && setGroups(registry.groups)
     const stop = subscribeSlideGroups(take)
     void loadSlideGroups().then(take)
+    void refreshSlideGroups()
     return () => {
       isCurrent = false
       stop()
