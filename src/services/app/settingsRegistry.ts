@@ -102,7 +102,7 @@ export class SettingsRegistry<T extends object> {
       if (this.cached !== known) return this.load()
       return jsonValuesEqual(now, known) ? known : this.keep(now)
     })
-    this.changes = refresh
+    this.changes = refresh.catch(() => {})
     return refresh
   }
 
