@@ -7,6 +7,7 @@ import { useShallow } from 'zustand/react/shallow'
 import { opensQuickCreate } from '../../content/quickCreate/slideTypes.ts'
 import { withFileMutation } from '../../hooks/editorStore/withFileMutation.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { readTextFile } from '../../services/document/import/readTextFile.ts'
 import { findSlideGroup } from '../../services/projectFolder/library/slideGroups.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { openQuickCreateWizard } from '../quickCreate/quickCreateState.ts'
@@ -94,7 +95,8 @@ export function ContentGrid({ fileId }: { fileId: string }) {
     setError([...faults, ...new Set(errors)].join('\n') || (rows.length ? null : 'No questions found.'))
   }
   const importCsv = async (input: HTMLInputElement) => {
-    const { rows, errors } = parseTriviaCsv((await input.files?.[0]?.text()) ?? '')
+    const [chosen] = input.files ?? []
+    const { rows, errors } = parseTriviaCsv(chosen ? await readTextFile(chosen) : '')
     input.value = ''
     addQuestions(rows, errors)
   }

@@ -1,6 +1,7 @@
 import { parseChordProSong } from '../../content/songs/parseChordPro.ts'
 import { createTextLayer } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { readTextFile } from '../../services/document/import/readTextFile.ts'
 import { findOrCreateSectionGroup } from '../../services/songs/sectionGroups.ts'
 import type { SlideImportResult } from '../decks/slideImport.ts'
 
@@ -14,7 +15,7 @@ function wordsLayer(name: string, words: string): Layer {
 
 /** One slide for each section that has words. */
 async function readChordPro(file: Blob): Promise<SlideImportResult> {
-  const { metadata, sections } = parseChordProSong(await file.text())
+  const { metadata, sections } = parseChordProSong(await readTextFile(file))
   const slides: SlideImportResult['slides'] = []
   for (const { type, lines } of sections) {
     const words = lines

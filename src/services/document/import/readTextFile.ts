@@ -1,5 +1,5 @@
 /** Files of older programs are not UTF-8. */
-export async function readTextFile(file: File): Promise<string> {
+export async function readTextFile(file: Blob): Promise<string> {
   const bytes = new Uint8Array(await file.arrayBuffer())
   const wide = bytes[0] === 0xff ? 'utf-16le' : bytes[0] === 0xfe ? 'utf-16be' : null
   try {
