@@ -37,26 +37,33 @@ const slide = (name: string, layers: Layer[], durationSec: number, transition: P
 const fade = { preset: 'dissolve', durationMs: 500 } as const
 
 it('plans pieces of clips, pictures and what lies between them', async () => {
-  const probe = async (path: string) => (path === 'clip.mp4' ? ({ duration: 8, hasAudio: true } as VideoProbe) : null)
+  const lengths = new Map([
+    ['clip.mp4', 8],
+    ['cut off.webm', 0],
+  ])
+  const probe = async (path: string) =>
+    lengths.has(path) ? ({ duration: lengths.get(path), hasAudio: true } as VideoProbe) : null
   const plan = await planQuickExport(
     [
       slide('Welcome', [words], 4),
       slide('Clip', [clip({ startTime: 2, playbackRate: 2, muted: false })], 5, fade),
       slide('Gone', [clip({ src: 'gone.mp4' })], 0.4, fade),
       slide('Both', [clip(), words], 6),
+      slide('Recorded', [clip({ src: 'cut off.webm' })], 5),
     ],
     { ...canvas, fps: 30 },
     { resolvePath: async ({ src = '' }) => src, probe },
   )
-  expect(plan.blocks.map(({ durationSec }) => durationSec)).toEqual([4, 3, 0.4, 6])
+  expect(plan.blocks.map(({ durationSec }) => durationSec)).toEqual([4, 3, 0.4, 6, 5])
   expect(plan.blocks[1]!.clip).toMatchObject({ trimInSec: 2, trimOutSec: 8, rate: 2, hasAudio: true, fit: 'cover' })
   // A fade never swallows a short slide.
   expect(plan.cuts).toEqual([
     { kind: 'xfade', name: 'fade', durationSec: 0.5 },
     { kind: 'xfade', name: 'fade', durationSec: 0.2 },
     { kind: 'cut' },
+    { kind: 'cut' },
   ])
-  expect(plan.durationSec).toBeCloseTo(12.7)
+  expect(plan.durationSec).toBeCloseTo(17.7)
   expect(plan.warnings).toEqual([
     '"Gone" — media file is missing, exported as a black hold',
     '"Both" has more than its video on it, exported as a still picture',

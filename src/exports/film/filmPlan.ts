@@ -74,16 +74,24 @@ export function missingMediaLayers(slideName: string, { width, height }: Size): 
   return [{ ...label, name: 'Missing media', width: width * 0.8, height: 120, locked: true, text }]
 }
 
-async function clipOf(layer: Layer, video: VideoFill, files: ClipFiles): Promise<QuickExportClip | null> {
+async function clipOf(
+  layer: Layer,
+  video: VideoFill,
+  files: ClipFiles,
+  shownSec: number,
+): Promise<QuickExportClip | null> {
   const filePath = await files.resolvePath(video)
   const probe = filePath && (await files.probe(filePath))
   if (!filePath || !probe) return null
   const trimInSec = video.startTime ?? 0
+  const rate = video.playbackRate && video.playbackRate > 0 ? video.playbackRate : 1
+  // Recordings that were cut off, or made by a browser, don't tell how long they are.
+  const endSec = video.endTime ?? (probe.duration || trimInSec + shownSec * rate)
   return {
     filePath,
     trimInSec,
-    trimOutSec: Math.max(trimInSec + shortestClipSec, video.endTime ?? probe.duration),
-    rate: video.playbackRate && video.playbackRate > 0 ? video.playbackRate : 1,
+    trimOutSec: Math.max(trimInSec + shortestClipSec, endSec),
+    rate,
     flipX: layer.flipX === true,
     flipY: layer.flipY === true,
     hasAudio: probe.hasAudio && video.muted === false,
@@ -105,7 +113,7 @@ async function planQuickExportBlock(
     const block: QuickExportBlock = { slide, durationSec, clip: null, isMoving: verdict.kind === 'moving' }
     return { block, warning: 'reason' in verdict && verdict.reason ? `${name} ${reasonTexts[verdict.reason]}` : null }
   }
-  const clip = await clipOf(verdict.layer, verdict.video, files)
+  const clip = await clipOf(verdict.layer, verdict.video, files, durationSec)
   if (clip && offsetSec !== undefined) {
     const trimInSec = Math.min(clip.trimInSec + offsetSec * clip.rate, clip.trimOutSec - 2 * shortestClipSec)
     const part = {

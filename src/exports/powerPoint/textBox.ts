@@ -3,6 +3,7 @@ import type { Rect } from '../../geometry/transform.ts'
 import { hexOfRgb, mirrorAngle, rgbOfHex, white, type Rgb } from '../../services/proPresenter/colors.ts'
 import type { ProPresenterTextLayer, TextRun } from '../../services/proPresenter/writing/buildInput.ts'
 import { isBoldWeight } from '../../services/proPresenter/writing/textElement.ts'
+import { withoutControls } from '../../text/controlCharacters.ts'
 import type { ListStyle } from '../../text/listsAndCase.ts'
 
 /** 1920 pixels make the usual wide slide of 13⅓ inches. */
@@ -47,11 +48,7 @@ function bulletOf({ type, bulletChar }: ListStyle): Deck.TextPropsOptions['bulle
 function runsByLine({ runs, text }: ProPresenterTextLayer): TextRun[][] {
   const lines: TextRun[][] = [[]]
   for (const run of runs ?? [{ text }])
-    // Control characters would make the whole deck unreadable.
-    for (const [index, piece] of run.text
-      .replace(/[^\P{Cc}\n\t]/gu, '')
-      .split('\n')
-      .entries()) {
+    for (const [index, piece] of withoutControls(run.text).split('\n').entries()) {
       if (index) lines.push([])
       if (piece) lines.at(-1)!.push({ ...run, text: piece })
     }

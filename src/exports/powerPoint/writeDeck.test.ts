@@ -4,6 +4,7 @@ import { parsePptx } from '../../interchange/powerPoint/parsePptx.ts'
 import { createShapeLayer, createTextLayer } from '../../layers/factories.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 import { applyStyleToRange, buildStructuredText, structuredTextToRuns } from '../../text/structuredText.ts'
+import { exportDocumentAsSlideDeck } from '../../services/document/export/slideDeck.ts'
 import { writeDeck, type Editability } from './writeDeck.ts'
 
 function words(content: string, look: Partial<TextRecord> = {}): Layer {
@@ -41,6 +42,16 @@ it('writes a text with its place, look, lines and styled words', async () => {
   const styled = structuredTextToRuns(read[0]!.text!.structuredText!).filter(({ style }) => style)
   expect(styled).toMatchObject([{ text: 'Grace', style: { fontWeight: 'bold' } }])
   expect(xml.match(/<a:pPr/g)).toHaveLength(3)
+})
+
+it('lets no character of a text make the deck unreadable', async () => {
+  const paragraph = { type: 'paragraph', content: [{ type: 'text', text: 'Hope\u0002\vand joy' }] }
+  const document = { name: 'A\u0003', content: { type: 'doc', content: [paragraph] } }
+  const parts = unzipSync(new Uint8Array(await (await exportDocumentAsSlideDeck(document)).arrayBuffer()))
+  const texts = Object.values(parts).map((part) => strFromU8(part))
+  expect(texts.filter((text) => /[^\P{Cc}\n\r\t]/u.test(text))).toEqual([])
+  const { read } = await write([{ ...words('Hope\u0002\vand joy'), name: 'Hope\u0002' }])
+  expect(read[0]!.text!.content).toBe('Hope\nand joy')
 })
 
 it.each([

@@ -10,6 +10,7 @@ import { toBytes } from '../../services/projectFolder/storage/storageBackend.ts'
 import { textNeedsGeometryFlatten, type ExportMode } from '../../services/proPresenter/design/analyzeLayer.ts'
 import { convertDesign, showingOnly, type DesignSource } from '../../services/proPresenter/design/convertDesign.ts'
 import type { DesignPainter } from '../../services/proPresenter/design/designSlides.ts'
+import { withoutControls } from '../../text/controlCharacters.ts'
 import type { ListAndCase } from '../../text/listsAndCase.ts'
 import { addTextBox, inches, placeOf } from './textBox.ts'
 
@@ -42,7 +43,12 @@ async function addSlide(deck: Deck, source: DesignSource, { editability, painter
   const addPicture = async (ids: string[], altText: string) => {
     const layers = showingOnly(source.layers, ({ id }) => ids.includes(id))
     const drawn = layers && (await painter.cutOut(layers, source))
-    if (drawn) slide.addImage({ data: await blobToDataUrl(drawn.blob), ...placeOf(drawn.bounds), altText })
+    if (drawn)
+      slide.addImage({
+        data: await blobToDataUrl(drawn.blob),
+        ...placeOf(drawn.bounds),
+        altText: withoutControls(altText),
+      })
     return Boolean(drawn)
   }
   for (const layer of design.pictures.toReversed()) {
@@ -79,7 +85,7 @@ export async function writeDeck(designs: readonly DesignSource[], request: DeckR
   const deck = new Deck()
   const { width, height } = designs[0]?.dimensions ?? DEFAULT_CANVAS_SIZE
   deck.defineLayout({ name: 'CUSTOM', width: inches(width), height: inches(height) })
-  Object.assign(deck, { layout: 'CUSTOM', title: request.name, subject: '', author: '', company: '' })
+  Object.assign(deck, { layout: 'CUSTOM', title: withoutControls(request.name), subject: '', author: '', company: '' })
   for (const [index, design] of designs.entries()) {
     request.onSlide?.(index)
     await addSlide(deck, design, request)

@@ -128,14 +128,14 @@ it('draws a shape of a kind that it lacks only where words would be lost without
 })
 
 it('numbers slides, and runs gradients as the deck does', async () => {
-  const number = '<a:p><a:fld type="slidenum"><a:t>‹#›</a:t></a:fld></a:p>'
+  const number = '<a:bodyPr wrap="none"/><a:p><a:fld type="slidenum"><a:t>‹#›</a:t></a:fld></a:p>'
   const stops = '<a:gsLst><a:gs pos="0"><a:srgbClr val="000000"/></a:gs></a:gsLst>'
   const filled = (form: string) => shape(`${box(0, 0, 1600, 900)}<a:gradFill>${stops}${form}</a:gradFill>`, '')
-  const corner = '<a:path path="circle"><a:fillToRect l="100000" t="100000"/></a:path>'
+  const corner = '<a:path path="circle"><a:fillToRect l="100%" t="100000"/></a:path>'
   const [, words, line, disc] = await layersOf(
     shape(box(0, 0, 9, 9), number) + filled('<a:lin ang="2700000"/>') + filled(corner),
   )
-  expect(words!.text!.content).toBe('1')
+  expect(words!.text).toMatchObject({ content: '1', wrap: 'none' })
   expect(line!.shape!.fills![0]!.gradient).toMatchObject({ type: 'linear', angle: 299 })
   expect(disc!.shape!.fills![0]!.gradient).toMatchObject({ type: 'radial', centerX: 1, centerY: 1 })
 })

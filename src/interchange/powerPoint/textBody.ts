@@ -136,6 +136,8 @@ export function textOfShape(shapes: XmlElement[], masterStyle: Maybe, context: S
     lineHeight: Math.round(usualLineHeight * spacing * 100) / 100,
     letterSpacing: 0,
     resize: 'fixed',
+    // Such boxes are as wide as their words in the deck's own font: in any other the last one would drop out of them.
+    ...(inheritedValue(boxes, 'wrap') === 'none' && { wrap: 'none' as const }),
     inset: insetOf(boxes, context.scale),
   }
 }

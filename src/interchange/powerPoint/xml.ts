@@ -52,7 +52,9 @@ export function numberOf(element: Maybe, name: string, otherwise = 0): number {
 export const isOn = (value: string | undefined): boolean => value === '1' || value === 'true'
 export const isOff = (value: string | undefined): boolean => value === '0' || value === 'false'
 
-/** Shares are written in thousandths of a percent, angles in sixty-thousandths of a degree. */
-export const shareOf = (element: Maybe, name: string, otherwise = 0): number =>
-  numberOf(element, name, otherwise * 100_000) / 100_000
+/** Shares are written in thousandths of a percent, in strict decks as "50%"; angles in sixty-thousandths of a degree. */
+export function shareOf(element: Maybe, name: string, otherwise = 0): number {
+  const whole = element?.attributes[name]?.trim().endsWith('%') ? 100 : 100_000
+  return numberOf(element, name, otherwise * whole) / whole
+}
 export const degreesOf = (element: Maybe, name: string): number => numberOf(element, name) / 60_000

@@ -11,6 +11,7 @@ import { saveState } from '../../hooks/saving/saveState.ts'
 import { parseInlineChords } from '../../content/pour/lyricRows.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { createShapeLayer } from '../../layers/factories.ts'
+import { matchingEntries } from '../../services/proPresenter/libraryEntries.ts'
 import {
   createLinkedProFile,
   deleteLinkedProFile,
@@ -458,8 +459,10 @@ it('finds a presentation that came after the last search, and gives the console 
 })
 
 it('lists the songs as a person would look for them', async () => {
-  for (const name of ['Hymn 10', 'Hymn 9', 'abide']) writeFileSync(inLibrary(`${name}.pro`), '')
-  expect((await listLibraryFiles()).map(({ name }) => name)).toEqual(['abide', 'Grace', 'Hymn 9', 'Hymn 10'])
+  for (const name of ['Hymn 10', 'Hymn 9', 'abide', 'Zu\u0308ge']) writeFileSync(inLibrary(`${name}.pro`), '')
+  const listed = await listLibraryFiles()
+  expect(listed.map(({ name }) => name)).toEqual(['abide', 'Grace', 'Hymn 9', 'Hymn 10', 'Z\u00fcge'])
+  expect(matchingEntries(listed, ' z\u00fc ')).toHaveLength(1)
 })
 
 it('links a copy for the announcements layer without replacing any file', async () => {

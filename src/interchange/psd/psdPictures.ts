@@ -1,6 +1,7 @@
 import type { LinkedFile, PixelData, PlacedLayer, Layer as PsdLayer, Warp } from 'ag-psd'
 import type { ManifestLayer } from '../../hooks/editorStore/legacy/manifestLayer.ts'
 import { encodeRgbaImage } from '../../services/projectFolder/assets/decodePictures.ts'
+import { toClampedBytes } from '../../services/projectFolder/assets/pictureSamples.ts'
 import { boxOfEdges, type Box } from './psdValues.ts'
 
 /** A document's pictures, by the path that its layers name in their place. */
@@ -14,10 +15,6 @@ export function keepPicture(pictures: PsdPictures, content: Blob, name: string):
   return path
 }
 
-export function toClampedBytes({ data }: PixelData): Uint8ClampedArray<ArrayBuffer> {
-  if (data instanceof Uint16Array) return new Uint8ClampedArray(data.map((sample) => sample >> 8))
-  return new Uint8ClampedArray(data instanceof Float32Array ? data.map((sample) => sample * 255) : data)
-}
 export const pixelsToPngBlob = (pixels: PixelData): Promise<Blob> =>
   encodeRgbaImage({ width: pixels.width, height: pixels.height, data: toClampedBytes(pixels) }, 'png')
 

@@ -1,3 +1,4 @@
+import { foldName } from '../projectFolder/fileNames.ts'
 import type { Address } from '../presentationSystems/records.ts'
 import { findProPresenterFileByUuid, listLibraryFiles } from './libraryFiles.ts'
 import { listProPresenterLibraryPresentations } from './network/libraries.ts'
@@ -28,7 +29,7 @@ export function listProPresenterEntries(address: Address | null): Promise<ProPre
 }
 
 export const matchingEntries = (entries: readonly ProPresenterEntry[], query: string): ProPresenterEntry[] =>
-  entries.filter(({ name }) => name.toLowerCase().includes(query.trim().toLowerCase()))
+  entries.filter(({ name }) => foldName(name).includes(foldName(query.trim())))
 
 export async function pathOfEntry({ path, uuid }: ProPresenterEntry, address: Address | null): Promise<string | null> {
   if (path || !uuid) return path ?? null

@@ -102,7 +102,8 @@ export async function listLibraryFiles() {
       (await host!.fs.readdir(library.path).catch(() => []))
         .filter((entry) => !entry.isDirectory && /\.pro$/i.test(entry.name))
         .map(({ name, mtime, size }) => ({
-          name: name.slice(0, -'.pro'.length),
+          // Macs write "ü" as two letters in the names of files, and a person types one.
+          name: name.slice(0, -'.pro'.length).normalize('NFC'),
           path: `${library.path}/${name}`,
           libraryName: library.name,
           stamp: `${mtime}:${size}`,

@@ -1,5 +1,6 @@
 import Deck from 'pptxgenjs'
 import type { Song } from '../../../content/songs/song.ts'
+import { withoutControls } from '../../../text/controlCharacters.ts'
 import {
   flattenDocumentBlocks,
   groupUnderHeadings,
@@ -63,7 +64,10 @@ function addDocumentToSlideDeck(deck: Deck, { name, content }: Pick<ExportedWord
 }
 
 /** White words on dark slides, made straight from the text. */
-export async function exportDocumentAsSlideDeck({ name, content, song }: ExportedWords): Promise<Blob> {
+export async function exportDocumentAsSlideDeck(document: Pick<ExportedWords, 'name' | 'content' | 'song'>) {
+  const { name, content, song } = JSON.parse(JSON.stringify(document), (_key, value: unknown) =>
+    typeof value === 'string' ? withoutControls(value) : value,
+  ) as typeof document
   const deck = new Deck()
   deck.layout = 'LAYOUT_WIDE'
   deck.title = name

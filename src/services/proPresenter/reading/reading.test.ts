@@ -288,6 +288,24 @@ it('finds media in the bundle, then on this computer, and reads nothing there bu
   expect(resolveAbsolutePath.mock.calls.flat()).toEqual(['/here/a.png', '/gone/b.png'])
 })
 
+it('finds media whose names a Mac wrote its own way', async () => {
+  const bundle = zipSync({ 'Song.pro': file, ['Gr\u00fc\u00dfe.png'.normalize('NFD')]: picture })
+  // Without the mark that names are in UTF-8.
+  for (const [at, flags] of [
+    [[0x50, 0x4b, 3, 4], 7],
+    [[0x50, 0x4b, 1, 2], 9],
+  ] as const)
+    for (let start = 0; start < bundle.length; start++)
+      if (at.every((byte, index) => bundle[start + index] === byte)) bundle[start + flags]! &= ~8
+  const { assets } = await ProPresenterImporter.import(bundle)
+  const withMedia = [textSlide('', 'a', { backgroundMedia: { absolutePath: '/other/mac/Gr\u00fc\u00dfe.png' } })]
+  const { slides: shown } = await ProPresenterImporter.import(
+    buildProPresenterPresentation({ name: '', slides: withMedia }),
+  )
+  const { unresolvedRefs } = await resolveImportedSlideMedia({ slides: shown, assets, resolve: () => 'blob:x' })
+  expect([assets.size, unresolvedRefs]).toEqual([1, []])
+})
+
 it('finds the media of another computer in the media folder of this one, and looks nowhere else', async () => {
   vi.stubGlobal('desktopAPI', { getDocumentsPath: async () => '/home/ann/Documents' })
   const folder = 'ProPresenter/Media/Assets'

@@ -1,6 +1,7 @@
 import type { Layer } from '../../../layers/layer.ts'
 import { isLoadableSource } from '../../projectFolder/assets/assetSources.ts'
 import { getMimeTypeFromFilename } from '../../projectFolder/assets/mediaTypes.ts'
+import { foldName } from '../../projectFolder/fileNames.ts'
 import { lastSegment } from '../../projectFolder/library/folderPaths.ts'
 import { collectAssetPaints, mapMediaSpots } from '../../../model/mediaSpots.ts'
 
@@ -43,6 +44,8 @@ async function find(reference: string, sources: MediaSources): Promise<Resolved 
   const content =
     sources.assets.get(reference) ??
     sources.assets.get(name) ??
+    // Systems write "ü" as one letter or as two.
+    [...sources.assets].find(([other]) => foldName(other) === foldName(name))?.[1] ??
     (await readLocal(reference).catch(() => null)) ??
     (await pathInOwnMediaFolder(reference)
       .then(readLocal)

@@ -32,8 +32,25 @@ const alignments: Record<string, ParsedRtfText['alignment']> = { ql: 'left', qc:
 /** Bytes 128 to 159 of Windows-1252; the others are those of Unicode. */
 const codePage = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
 
-function decodeByteRun(run: string): string {
-  const bytes = Uint8Array.from(run.split("\\'").slice(1), (digits) => parseInt(digits, 16))
+/** In which letters are written as bytes, by the character set of their font. */
+const encodings: Record<number, string> = {
+  128: 'shift_jis',
+  129: 'euc-kr',
+  134: 'gbk',
+  136: 'big5',
+  161: 'windows-1253',
+  162: 'windows-1254',
+  163: 'windows-1258',
+  177: 'windows-1255',
+  178: 'windows-1256',
+  186: 'windows-1257',
+  204: 'windows-1251',
+  222: 'windows-874',
+  238: 'windows-1250',
+}
+
+const bytesOfRun = (run: string) => Uint8Array.from(run.split("\\'").slice(1), (digits) => parseInt(digits, 16))
+function decodeByteRun(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
@@ -51,10 +68,20 @@ function groupOf(rtf: string, name: string): string {
   return ''
 }
 
-function readFontTable(rtf: string): Map<number, string> {
+interface RtfFont {
+  family: string
+  /** Undefined for one with western letters. */
+  encoding: string | undefined
+}
+function readFontTable(rtf: string): Map<number, RtfFont> {
   const table = groupOf(rtf, 'fonttbl').replace(/\{\\\*[^{}]*\}/g, '')
   const entries = table.matchAll(/\\f(\d+)(?:\s*\\[a-z]+-?\d*)*\s*([^;\\{}]+)/g)
-  return new Map(Array.from(entries, ([, number, family]) => [Number(number), family!.trim()]))
+  return new Map(
+    Array.from(entries, ([entry, number, family]) => {
+      const encoding = encodings[Number(/\\fcharset(\d+)/.exec(entry)?.[1])]
+      return [Number(number), { family: family!.trim(), encoding }]
+    }),
+  )
 }
 
 const readColorTable = (rtf: string): Rgb[] =>
@@ -74,19 +101,38 @@ class RtfScan {
   private fallbackCount = 1
   /** What follows a Unicode escape for readers that know none. */
   private fallbackLeft = 0
+  /** The first byte of a letter whose second one is written as a plain character. */
+  private halfLetter: number | undefined
+  private readonly fonts: ReadonlyMap<number, RtfFont>
 
-  constructor(rtf: string) {
+  constructor(rtf: string, fonts: ReadonlyMap<number, RtfFont>) {
+    this.fonts = fonts
     for (const { 1: bytes, 2: word, 3: number, 4: symbol, 5: character, index } of rtf.matchAll(token)) {
       const fallbackLeft = this.fallbackLeft
       this.fallbackLeft = 0
+      const halfLetter = this.halfLetter
+      this.halfLetter = undefined
       if (character === '{' || character === '}') this.nest(character, rtf.slice(index + 1, index + 12))
       else if (this.skipDepth) continue
-      else if (bytes) this.text += decodeByteRun(bytes.slice(4 * fallbackLeft))
+      else if (bytes) this.readBytes(bytesOfRun(bytes.slice(4 * fallbackLeft)))
       else if (word) this.obey(word, number === undefined ? undefined : Number(number))
+      else if (halfLetter !== undefined && /^[@-~]$/.test(symbol ?? character ?? ''))
+        this.readBytes(Uint8Array.of(halfLetter, (symbol ?? character)!.charCodeAt(0)))
       else if (symbol !== undefined) this.text += /[\r\n]/.test(symbol) ? '\n' : (symbols[symbol] ?? '')
       else if (fallbackLeft) this.fallbackLeft = fallbackLeft - 1
       else if (this.depth > 0 && character !== '\n' && character !== '\r') this.text += character
     }
+  }
+
+  private readBytes(bytes: Uint8Array): void {
+    const encoding = this.fonts.get(this.fontNumber)?.encoding
+    if (!encoding) {
+      this.text += decodeByteRun(bytes)
+      return
+    }
+    const decoder = new TextDecoder(encoding)
+    this.text += decoder.decode(bytes, { stream: true })
+    if (decoder.decode()) this.halfLetter = bytes.at(-1)
   }
 
   private nest(brace: '{' | '}', following: string): void {
@@ -116,12 +162,13 @@ class RtfScan {
 export function parseSimpleRtf(bytes: Uint8Array): ParsedRtfText {
   const rtf = new TextDecoder().decode(bytes)
   if (!rtf.startsWith('{\\rtf')) return { ...defaults, text: rtf, color: white }
-  const { text, style, fontNumber, colorNumber } = new RtfScan(rtf)
+  const fonts = readFontTable(rtf)
+  const { text, style, fontNumber, colorNumber } = new RtfScan(rtf, fonts)
   const colors = readColorTable(rtf)
   return {
     ...style,
     text: text.trim(),
-    fontFamily: readFontTable(rtf).get(fontNumber) ?? defaults.fontFamily,
+    fontFamily: fonts.get(fontNumber)?.family ?? defaults.fontFamily,
     color: colors[colorNumber - 1] ?? colors[0] ?? white,
   }
 }

@@ -57,4 +57,12 @@ it.each([
     { text: 'a’s', fontFamily: 'Tahoma', fontSize: 50 },
   ],
   ['{\\rtf1 cut\\', { text: 'cut' }],
+  [
+    String.raw`{\rtf1\ansi\ansicpg1252{\fonttbl\f0\fnil\fcharset134 PingFangSC-Regular;\f1\fnil\fcharset0 Arial;}\f0 \'c4\'e3\'cd\'a8 \f1 caf\'e9}`,
+    { text: '你通 café', fontFamily: 'Arial' },
+  ],
+  [
+    String.raw`{\rtf1{\fonttbl{\f0\fnil\fcharset128 Osaka;}{\f1\fcharset204 Arial;}}\'83e\'83X\'83g\'95\\ a\f1\'c1\'ee\'e3}`,
+    { text: 'テスト表 aБог' },
+  ],
 ])('reads %s', (rtf, expected) => expect(read(rtf)).toMatchObject(expected))

@@ -1,3 +1,5 @@
+import { toClampedBytes } from './pictureSamples.ts'
+
 /** Eight bits for red, green, blue and opacity of each pixel. */
 export interface RgbaPicture {
   width: number
@@ -36,7 +38,7 @@ export async function readPsdComposite(bytes: Uint8Array<ArrayBuffer>): Promise<
   const { readPsd } = await import('ag-psd')
   const { imageData } = readPsd(bytes, { skipLayerImageData: true, skipThumbnail: true, useImageData: true })
   if (!imageData) throw new Error('the document was saved without its finished picture')
-  return { width: imageData.width, height: imageData.height, data: new Uint8ClampedArray(imageData.data) }
+  return { width: imageData.width, height: imageData.height, data: toClampedBytes(imageData) }
 }
 
 export async function encodeRgbaImage({ width, height, data }: RgbaPicture, format: 'jpeg' | 'png'): Promise<Blob> {

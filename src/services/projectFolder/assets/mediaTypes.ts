@@ -27,8 +27,12 @@ const types: Record<string, string> = {
 }
 const unknownType = 'application/octet-stream'
 
-export const getExtensionFromFilename = (name: string): string =>
-  /\.([a-z0-9]{1,10})$/i.exec(name)?.[1]?.toLowerCase() ?? ''
+/** Other endings of the same files: Windows calls photos from the web so, also those that are pasted into decks. */
+const otherEndings: Record<string, string> = { jfif: 'jpg', jpe: 'jpg' }
+export function getExtensionFromFilename(name: string): string {
+  const ending = /\.([a-z0-9]{1,10})$/i.exec(name)?.[1]?.toLowerCase() ?? ''
+  return otherEndings[ending] ?? ending
+}
 /** Without parameters such as "; charset=utf-8"; "bin" for a type that nobody knows. */
 export function getExtensionFromMimeType(mimeType: string): string {
   const type = mimeType.split(';')[0]!.trim().toLowerCase()

@@ -25,13 +25,25 @@ const unpack = (bytes: Uint8Array, isWanted: (name: string) => boolean) =>
     unzip(bytes, { filter }, (error, files) => (error ? reject(error) : resolve(files)))
   })
 
+/** Macs write names in UTF-8 without saying so: read by the letter, "ü" would be two others. */
+function realName(name: string): string {
+  if (!/[\u0080-\u00ff]/.test(name) || /[\u0100-\uffff]/.test(name)) return name
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(Uint8Array.from(name, (letter) => letter.charCodeAt(0)))
+  } catch {
+    return name
+  }
+}
+
 export async function openArchive(bytes: Uint8Array): Promise<Archive> {
   const names: string[] = []
   await unpack(bytes, (name) => {
-    if (!name.endsWith('/')) names.push(name)
+    if (!name.endsWith('/')) names.push(realName(name))
     return false
   })
-  return { names, read: async (name) => (await unpack(bytes, (other) => other === name))[name] ?? null }
+  const read = async (name: string) =>
+    Object.values(await unpack(bytes, (other) => realName(other) === name)).at(-1) ?? null
+  return { names, read }
 }
 
 export function packFiles(files: Record<string, Uint8Array>, level?: number): Promise<Blob> {
