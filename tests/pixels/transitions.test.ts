@@ -244,7 +244,7 @@ it('fades to black, whatever a slide leaves free, and from there to the next sli
   gate.stop()
 })
 
-it('holds no more textures after 500 transitions than after 10', { timeout: 120_000 }, async () => {
+it('holds no more textures after 500 transitions than after 10', async () => {
   const change = async (index: number) => {
     engine.beginLiveCarry(new Set([`b${index - 1}`]))
     freeze()
