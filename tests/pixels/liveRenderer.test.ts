@@ -167,8 +167,13 @@ it('draws no more pixels than it shows, also after a resize, and paints a cut on
       .poll(() => [element.querySelector('canvas')!.width, at(drawn - 2, 20)])
       .toEqual([drawn, [255, 0, 0, 255]])
   }
-  await pause(500)
   const paints = vi.spyOn(WebGLRenderer.prototype, 'render')
+  // A busy machine may still paint for the last size.
+  await vi.waitFor(async () => {
+    paints.mockClear()
+    await pause(500)
+    expect(paints).not.toHaveBeenCalled()
+  })
   states.set(cut('#0000ff'))
   await expect.poll(() => at(20, 20)).toEqual([0, 0, 255, 255])
   await pause(500)
