@@ -46,7 +46,7 @@ it('moves to another workspace with everything saved, finds what is there, and s
   await app.press('Home')
   // Whoever types at once loses no letter.
   await app.key('Mod+k')
-  await app.type('lent')
+  for (const letter of 'lent') await app.key(letter)
   await within(30, () => app.has('Open in editor'))
   await app.key('Enter')
   await within(30, () => app.isOn('Create'))
