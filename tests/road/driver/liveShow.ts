@@ -6,7 +6,7 @@ import { createFill } from '../../../src/fills/createFill.ts'
 import type { Fill } from '../../../src/fills/fill.ts'
 import { createShapeLayer } from '../../../src/layers/factories.ts'
 import { createEmptyPresentationManifest } from '../../../src/model/fileBuilders.ts'
-import { putInLibrary } from './library.ts'
+import { addToPlaylist, putInLibrary } from './library.ts'
 import type { Program } from './program.ts'
 import { within } from './within.ts'
 
@@ -84,9 +84,7 @@ export async function presentShow(app: Program): Promise<void> {
   await within(patience, () => app.has('New Playlist'))
   await app.type('Sunday')
   await app.key('Enter')
-  await within(patience, () => app.has('Type an item to add'))
-  await app.type('show')
-  await app.key('Enter')
+  await addToPlaylist(app, 'show')
   await within(patience, () => app.json<{ items: [] }>('**/Playlists/files/Sunday.hesk').items.length > 0)
   await pressAll(app, 'Control with Orvane')
   await within(patience, () => app.count('ovc-slide-tile'))
