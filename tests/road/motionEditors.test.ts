@@ -7,6 +7,7 @@ import {
   emptyFolder,
   middleOf,
   openNewFile,
+  openText,
   savedLayers,
   sleep,
   start,
@@ -56,8 +57,10 @@ it('tries a Look, applies it, and keeps a Look of one’s own', { timeout: 600_0
   await app.quit()
 
   app = await start({ home, ...withDisplay })
-  await within(patience, () => app.has('Slide'))
-  await app.click(await app.slidePoint([900, 260]))
+  await within(patience, async () => {
+    await app.click(await app.slidePoint([900, 260]))
+    return app.run<boolean>('__editorStore.getState().selectedLayerIds.length > 0')
+  })
   await openSection(app, 'Motion')
   await within(patience, async () => String(await rows()) === String(order))
   await app.press('Look')
@@ -160,7 +163,7 @@ it('splits a slide of a song at the cursor and merges it again', { timeout: 500_
   await app.press('Edit presentation')
   await within(patience, () => app.has('Slide'))
   const { x, y, width, height } = texts()[0]!
-  await app.click(await app.slidePoint([x + width / 2, y + height / 2]), { times: 2 })
+  await openText(app, [x + width / 2, y + height / 2])
   await within(patience, () => app.has('Split slide here'))
   await app.key('Mod+End')
   await app.key('Home')

@@ -10,6 +10,7 @@ import {
   emptyFolder,
   inkOnlyIn,
   nameNewFile,
+  openText,
   putInLibrary,
   sleep,
   start,
@@ -164,7 +165,7 @@ it('shows the room neither a foreign background, half a word, nor the page of a 
   await app.press('Create')
   await within(patience, () => app.has('Slide'))
   const before = await app.display(2)
-  await app.click(await app.slidePoint([200, 150]), { times: 2 })
+  await openText(app, [200, 150])
   await app.key('Mod+A')
   await app.type('Amaz')
   await within(patience, () => JSON.stringify(app.json('**/files/Song.hesk')).includes('Amaz'))

@@ -31,6 +31,15 @@ export async function enterInField(app: Program, field: string, text: string): P
   await app.key('Enter')
 }
 
+/** Opens a text of the slide for writing. The canvas takes no press before it has drawn the slide. */
+export async function openText(app: Program, point: Point): Promise<void> {
+  await within(60, async () => {
+    await app.click(await app.slidePoint(point), { times: 2 })
+    await within(5, () => app.run<boolean>('document.activeElement.matches("textarea")'))
+    return true
+  })
+}
+
 /** The middle of an element, in pixels of the window. */
 export async function middleOf(app: Program, selector: string): Promise<Point> {
   const element = `document.querySelector(${JSON.stringify(selector)})`

@@ -12,6 +12,7 @@ export {
   enterInField,
   keepPicture,
   middleOf,
+  openText,
   quickAdd,
   savedLayers,
 } from './designing.ts'
