@@ -4,7 +4,7 @@ import type { HeskFile } from '../../src/model/records.ts'
 import { pressAll } from './driver/liveShow.ts'
 
 import { expect, it } from 'vitest'
-import { openNewFile } from './driver/firstFile.ts'
+import { dialogsGone, openNewFile } from './driver/firstFile.ts'
 import { emptyFolder, start, within } from './driver/index.ts'
 
 const whiteBackground = `(() => {
@@ -33,6 +33,7 @@ it('shows a slide in another format, and carries it over the clipboard with its 
   await within(30, () => app.has('Format: Vertical / Story'))
   await within(30, isLit)
 
+  await dialogsGone(app)
   await app.key('Mod+Shift+c')
   await within(30, async () => {
     await app.key('Mod+Shift+v')

@@ -5,7 +5,7 @@ import Deck from 'pptxgenjs'
 import sharp from 'sharp'
 import { expect, it } from 'vitest'
 import { findFiles } from './driver/files.ts'
-import { emptyFolder, start, within, type Program } from './driver/index.ts'
+import { dialogsGone, emptyFolder, start, within, type Program } from './driver/index.ts'
 
 async function writeSermon(): Promise<string> {
   const deck = new Deck()
@@ -43,6 +43,7 @@ async function writeSermon(): Promise<string> {
 }
 
 async function exportAs(app: Program, kind: string, filename: string): Promise<Record<string, Uint8Array>> {
+  await dialogsGone(app)
   await app.key('Mod+Shift+E')
   await within(30, () => app.has(kind))
   await app.press(kind)
