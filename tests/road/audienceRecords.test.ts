@@ -62,7 +62,7 @@ it('resumes after a power cut, ends with the end card, and keeps a record that p
     app.run(`document.body.innerText.includes('Filterable event log — slice 1.5 follow-up.')`),
   )
   const marks = `[...document.querySelectorAll('[data-testid=slide-change]')].map(({ title }) => title)`
-  expect(await app.run(marks)).toContain('Welcome 2')
+  await expect.poll(() => app.run<string[]>(marks)).toContain('Welcome 2')
   await pressInTurn(app, 'Play', 'Position')
   await app.key('End')
   // The bars beside the slide are grey: only its letters are that bright.

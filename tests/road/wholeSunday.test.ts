@@ -192,7 +192,7 @@ it('carries a church through a whole Sunday', wholeService, async () => {
 
   await pressInTurn(app, 'Orvane options', 'End session', 'End')
   await within(patience, () => service.session().record.status === 'ended')
-  expect((await phone.shows()).words).toEqual([])
+  await expect.poll(async () => (await phone.shows()).words).toEqual([])
   await within(patience, () => JSON.stringify(app.json('**/Session Records/**/*.json')).includes('"responses":1'))
   await app.quit('Close all')
   expect(await app.processesLeft()).toEqual([])
