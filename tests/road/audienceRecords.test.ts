@@ -14,7 +14,7 @@ import {
   welcome,
   wholeService,
 } from './audienceChurch.ts'
-import { chooseInField, emptyFolder, inkOnlyIn, sleep, within } from './driver/index.ts'
+import { chooseInField, emptyFolder, inkOnlyIn, within } from './driver/index.ts'
 
 it('resumes after a power cut, ends with the end card, and keeps a record that plays', wholeService, async () => {
   const [home, service] = [emptyFolder(), await startAudienceService()]
@@ -23,9 +23,10 @@ it('resumes after a power cut, ends with the end card, and keeps a record that p
   await pressInTurn(first, 'Live session settings')
   await chooseInField(first, 'After the end, phones show', 'A slide')
   await pressInTurn(first, 'Choose presentation…')
-  await sleep(500)
   await first.type('Farewell')
-  await sleep(500)
+  // Enter takes the first row, and the library is listed a moment later.
+  const row = `document.activeElement.closest('[role=dialog]').querySelector('[role=button]')`
+  await within(patience, () => first.run<boolean>(`${row}.innerText.includes('Farewell')`))
   await first.key('Enter')
   await keepPictures(first, 'settings')
   await pressInTurn(first, 'Close')
