@@ -31,7 +31,7 @@ it('leads back to every project, and renames and deletes them', async () => {
   await app.type('Easter')
   await app.key('Enter')
   await within(30, () => app.has('Open Easter'))
-  expect(new Set(folders())).toEqual(new Set(['Easter', 'Untitled']))
+  await expect.poll(() => new Set(folders())).toEqual(new Set(['Easter', 'Untitled']))
   await app.press('Project options of Easter')
   await within(30, () => app.has('Delete'))
   await app.key('End')
