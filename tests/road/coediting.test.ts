@@ -41,5 +41,5 @@ it('edits one presentation in two windows, and the one that shares it saves', as
   await within(30, async () => !(await second.has('Not saved')))
   await second.press('Leave Session')
   await within(30, () => second.has('Join Session'))
-  expect(await second.has('Rename Sunday')).toBe(false)
+  await expect.poll(() => second.has('Rename Sunday')).toBe(false)
 })

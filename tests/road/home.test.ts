@@ -30,7 +30,7 @@ it('shows the next plan, and keeps an edited layout for the next start', async (
   const widgets = () =>
     again.run<string[]>(`[...document.querySelectorAll('main section')].map((one) => one.ariaLabel)`)
   await within(patience, () => again.has('Song'))
-  expect(await widgets()).toEqual(['Quick Create', 'Recent Projects', 'Calendar', 'Upcoming Sunday', 'Calendar'])
+  await expect.poll(widgets).toEqual(['Quick Create', 'Recent Projects', 'Calendar', 'Upcoming Sunday', 'Calendar'])
   await again.quit()
 })
 

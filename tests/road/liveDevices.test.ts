@@ -125,6 +125,7 @@ it(
     await within(patience, async () => !(await app.covers(2)))
     await pressAll(app, 'Display 3*')
     // Only one that is no kiosk has this title.
-    expect(await (await app.page('Orvane Output')).run('screenX')).toBeGreaterThanOrEqual(1920 + 1280)
+    const left = async () => (await app.page('Orvane Output')).run<number>('screenX')
+    await expect.poll(left).toBeGreaterThanOrEqual(1920 + 1280)
   },
 )

@@ -122,7 +122,7 @@ it('makes a file for a slide that has none, saves steady typing, and pastes and 
   await app.press('Chart', { button: 'right' })
   await within(patience, () => app.has('wretch'))
   await app.press('wretch')
-  expect(await chart()).toBe('That saved a wretch')
+  await expect.poll(chart).toBe('That saved a wretch')
   await app.key('Escape')
   await app.press('Discard')
 

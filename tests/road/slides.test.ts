@@ -12,7 +12,7 @@ it('sorts, names and removes slides by hand and keys, and puts them on air as th
   await openNewFile(app, 'Easter')
   for (let more = 0; more < 2; more++) await addBlankSlide(app)
   const names = () => app.run<string[]>(`__editorStore.getState().slides.map(({ name }) => name)`)
-  expect(await names()).toEqual(['Slide 1', 'Slide 2', 'Slide 3'])
+  await expect.poll(names).toEqual(['Slide 1', 'Slide 2', 'Slide 3'])
 
   const [first, , third] = await middles(app, 'slide-tile')
   await app.dragPoints(third!, [first![0], first![1] - 40])
