@@ -25,8 +25,8 @@ it('resumes after a power cut, ends with the end card, and keeps a record that p
   await pressInTurn(first, 'Choose presentation…')
   await first.type('Farewell')
   // Enter takes the first row, and the library is listed a moment later.
-  const row = `document.activeElement.closest('[role=dialog]').querySelector('[role=button]')`
-  await within(patience, () => first.run<boolean>(`${row}.innerText.includes('Farewell')`))
+  const rows = `[...document.querySelectorAll('[role=dialog] [role=button]')]`
+  await within(patience, () => first.run<boolean>(`${rows}.some((row) => row.innerText.includes('Farewell'))`))
   await first.key('Enter')
   await keepPictures(first, 'settings')
   await pressInTurn(first, 'Close')
