@@ -116,12 +116,14 @@ export async function switchOutput(
 }
 
 /** Of the output that was turned on last: from now on the host's `painted` is a colour of its picture. */
-export const watchPaints = (app: Program, share = 1 / 2): Promise<unknown> =>
-  app.host(`{
+export const watchPaints = (app: Program, share = 1 / 2): Promise<void> =>
+  within(patience, () =>
+    app.host(`{
     const { handle } = [...__e2eOutputBindings.values()].at(-1)
     handle.addSink(({ width, height, bitmap }) => {
       const at = (Math.floor(height * ${share}) * width + Math.floor(width * ${share})) * 4
       globalThis.painted = Array.from(bitmap().subarray(at, at + 3)).reverse()
     })
-    0
-  }`)
+    true
+  }`),
+  )
