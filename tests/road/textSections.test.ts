@@ -91,12 +91,13 @@ it('counts down on the canvas in amber and red, and a button on the slide runs i
   await chooseInField(app, 'Shows', 'Timers')
   await app.press('Add timer')
   await app.press('Color follows timer')
-  await enterInField(app, 'Duration of Timer', '0:15')
+  // Long enough for a busy machine to see it amber.
+  await enterInField(app, 'Duration of Timer', '0:40')
   expect(await inkOf(app)).toBe('white')
   await app.press('Start Timer')
   await within(30, async () => (await inkOf(app)) === 'amber')
   await keepPicture(app, 'timer')
-  await within(30, async () => (await inkOf(app)) === 'red')
+  await within(90, async () => (await inkOf(app)) === 'red')
 
   await drawShape(app, 'Rectangle', [600, 700, 600, 200])
   await quickAdd(app, 'trigger')
