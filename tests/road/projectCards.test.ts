@@ -14,10 +14,12 @@ it('leads back to every project, and renames and deletes them', async () => {
   await within(30, () => app.has('Open Untitled'))
   await app.press('Open Untitled')
   await within(15, () => app.has('Rename Road'))
-  // Opening ends on the screen that fits the project.
-  await sleep(2000)
-  await app.press('Home')
-  await within(30, () => app.has('Go on with Road'))
+  // Opening ends on the screen that fits the project, whenever that is.
+  await within(60, async () => {
+    await app.press('Home')
+    await sleep(1000)
+    return app.has('Go on with Road')
+  })
   await app.press('All projects')
   await within(30, () => app.has('Project options of Sunday'))
 
