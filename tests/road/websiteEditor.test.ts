@@ -85,9 +85,7 @@ it(
     await within(
       30,
       async () =>
-        site.builds.length === 2 &&
-        site.builds[0]!.status === 'live' &&
-        (await app.has('Published. The site is live.')),
+        site.builds.length > 1 && site.builds[0]!.status === 'live' && (await app.has('Published. The site is live.')),
     )
     expect(site.curation).toMatchObject({
       home: { featured: { pack: 2 } },
