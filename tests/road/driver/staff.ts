@@ -1,3 +1,4 @@
+import { dialogsGone } from './firstFile.ts'
 import type { Program } from './program.ts'
 import { within } from './within.ts'
 
@@ -12,6 +13,7 @@ export async function signInAsAnn(app: Program): Promise<void> {
   await within(20, () => app.has('Continue'))
   await app.press('Skip for now')
   await within(20, () => app.has('Account: Ann'))
+  await dialogsGone(app)
 }
 
 export async function retype(app: Program, field: string, words: string): Promise<void> {
