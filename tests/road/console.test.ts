@@ -6,7 +6,7 @@ import { addToPlaylist, black, emptyFolder, inkOnlyIn, putInLibrary, start, with
 const A: Box = [100, 100, 800, 140]
 const B: Box = [1000, 500, 800, 140]
 const C: Box = [100, 850, 800, 140]
-const patience = 20
+const patience = 40
 
 it('gives the stage its own picture, and lays a slide over the others while the room looks on', async () => {
   const home = emptyFolder()

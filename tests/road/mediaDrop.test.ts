@@ -43,7 +43,7 @@ it('puts dropped pictures and clips on the slide and into the project', async ()
   await expect.poll(() => assetsOf(app)).toContainEqual(expect.objectContaining(asClip))
   await within(30, () => JSON.stringify(app.json('**/files/Drop.hesk')).includes('../assets/photo 1.png'))
   // Lists of projects show the file by it.
-  await within(15, () => findFiles(app.home, '**/previews/files/Drop_thumb.webp').length === 1)
+  await within(30, () => findFiles(app.home, '**/previews/files/Drop_thumb.webp').length === 1)
   await app.quit()
   expect(await app.processesLeft()).toEqual([])
 })

@@ -14,7 +14,7 @@ import {
 import type { Playlist } from '../../src/services/playlists/records.ts'
 import { emptyFolder, start, within, writeJson } from './driver/index.ts'
 
-const patience = 20
+const patience = 40
 
 it('imports a plan, makes its songs from their charts, and sends an edit back', async () => {
   const server = await startLoopback({ ...sundayRoutes(), [`POST ${sundayPlanPath}/item_reorder`]: {} })

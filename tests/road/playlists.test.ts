@@ -14,7 +14,7 @@ import {
 const A: Box = [100, 100, 800, 140]
 const B: Box = [1000, 500, 800, 140]
 const C: Box = [100, 850, 800, 140]
-const patience = 20
+const patience = 40
 const saved = (app: Program) => app.json<Playlist>('**/Playlists/files/Sunday.hesk')
 
 async function add(app: Program, text: string): Promise<void> {

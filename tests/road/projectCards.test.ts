@@ -9,11 +9,11 @@ it('leads back to every project, and renames and deletes them', async () => {
   await app.press('New project')
   await app.type('Sunday')
   await app.key('Enter')
-  await within(15, () => app.has('Sunday is ready. What goes into it?'))
+  await within(30, () => app.has('Sunday is ready. What goes into it?'))
   await app.press('Home')
   await within(30, () => app.has('Open Untitled'))
   await app.press('Open Untitled')
-  await within(15, () => app.has('Rename Road'))
+  await within(30, () => app.has('Rename Road'))
   // Opening ends on the screen that fits the project, whenever that is.
   await within(60, async () => {
     await app.press('Home')

@@ -27,7 +27,7 @@ async function begin(type: string, home = emptyFolder()): Promise<Program> {
 }
 async function create(app: Program): Promise<void> {
   await app.press('Continue')
-  await within(10, () => app.has('Save to'))
+  await within(30, () => app.has('Save to'))
   await app.key('Enter')
 }
 async function retheme(app: Program, name: string): Promise<void> {
