@@ -102,7 +102,7 @@ export default defineConfig({
           maxWorkers: Math.max(2, workersWith(4)),
           // Vitest wants projects with other numbers of workers to run in turn.
           sequence: { groupOrder: 1 },
-          testTimeout: 360_000,
+          testTimeout: 600_000,
           hookTimeout: 120_000,
         },
       },

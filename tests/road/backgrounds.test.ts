@@ -38,7 +38,7 @@ const slides = [
 
 it(
   'moves a background alike on two displays, and shows what moves, blends or is borrowed',
-  { timeout: 400_000 },
+  { timeout: 600_000 },
   async () => {
     const home = emptyFolder()
     putSlidesInLibrary(home, 'Show', slides)

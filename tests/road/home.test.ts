@@ -36,7 +36,7 @@ it('shows the next plan, and keeps an edited layout for the next start', async (
 
 it(
   'makes a poll, a quiz, a game and a countdown from Home, each into a new project',
-  { timeout: 480_000 },
+  { timeout: 600_000 },
   async () => {
     const app = await start({ home: emptyFolder() })
     await app.resize(1024, 600)

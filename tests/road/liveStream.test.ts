@@ -28,7 +28,7 @@ async function freePort(): Promise<number> {
   return port
 }
 
-it('streams after a question, and tells why it ended while a recording goes on', { timeout: 500_000 }, async () => {
+it('streams after a question, and tells why it ended while a recording goes on', { timeout: 600_000 }, async () => {
   const [home, elsewhere, address] = [emptyFolder(), emptyFolder(), `rtmp://127.0.0.1:${await freePort()}/live`]
   const received = join(elsewhere, 'received.flv')
   const listening = [

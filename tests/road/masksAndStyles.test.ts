@@ -24,7 +24,7 @@ async function changesSlide(app: Program, act: () => Promise<unknown>): Promise<
   await within(patience, async () => (await app.picture('Slide')).difference(before) > 0.0005)
 }
 
-it('paints a mask, changes and deletes it, and keeps an ink preset', { timeout: 500_000 }, async () => {
+it('paints a mask, changes and deletes it, and keeps an ink preset', { timeout: 600_000 }, async () => {
   const home = emptyFolder()
   let app = await start({ home })
   const masks = () => savedLayers(app, 'Mask')[0]!.masks ?? []

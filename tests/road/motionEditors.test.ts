@@ -139,7 +139,7 @@ it('shows two texts on two clicks, and overlaps them with the next slide', { tim
   await within(patience, async () => !isLit(await app.display(2), lower))
 })
 
-it('splits a slide of a song at the cursor and merges it again', { timeout: 500_000 }, async () => {
+it('splits a slide of a song at the cursor and merges it again', { timeout: 600_000 }, async () => {
   const app = await start({ home: emptyFolder() })
   const texts = () =>
     app

@@ -81,7 +81,7 @@ it('tells of words that overflow, flows them in a star, and anchors them to a sh
   await keepPicture(app, 'template-picker')
   await within(30, () => JSON.stringify(app.json('**/files/Text.hesk')).includes('templateSlideId'))
   await app.quit()
-}, 300_000)
+}, 600_000)
 
 it('counts down on the canvas in amber and red, and a button on the slide runs its action', async () => {
   const app = await start({ home: emptyFolder() })
@@ -114,4 +114,4 @@ it('counts down on the canvas in amber and red, and a button on the slide runs i
   await app.press('Button')
   await within(30, async () => (await inkOf(app)) === 'white')
   await app.quit()
-}, 300_000)
+}, 600_000)

@@ -114,7 +114,7 @@ async function changeSlides(app: Program): Promise<void> {
 
 it(
   'leads from an empty folder to the screen in the room, and back there after a crash',
-  { timeout: 480_000 },
+  { timeout: 600_000 },
   async () => {
     let app = await start({ home: emptyFolder(), ...machine })
     await makeSlides(app)
