@@ -56,8 +56,7 @@ test('a page goes where its window allows, and nowhere else', async () => {
   const win = await openPage(shell, 'links')
   const asked: object[] = []
   const off = win.on('navigate', (request) => void asked.push(request))
-  await win.run(`same.click()`)
-  await once(win, 'loaded')
+  await Promise.all([once(win, 'loaded'), win.run(`same.click()`)])
   await win.run('out.click(), blank.click(), void open("https://example.invalid/pop", "name")')
   await win.run(`void (location.href = "${outside}")`)
   await until(() => asked.length === 4, 'the questions')
