@@ -59,9 +59,9 @@ test('a host that is killed leaves no browser, and the next start finds what pag
   expect(before).toMatchObject({ before: null, scale: 1 })
   // The browser writes its storage a moment later.
   const stored = join(profile, 'Local Storage/leveldb')
-  const isWritten = () =>
-    readdirSync(stored).some((name) => readFileSync(join(stored, name)).includes('by the last start'))
-  await until(isWritten, 'the storage to be written')
+  await expect
+    .poll(() => readdirSync(stored).map((name) => readFileSync(join(stored, name), 'latin1')))
+    .toContainEqual(expect.stringContaining('by the last start'))
   first.child.kill('SIGKILL')
   await first.ended
 
