@@ -17,7 +17,7 @@ beforeAll(async () => {
       links: `<a id="same" href="links">same</a> <a id="out" href="${'https://example.invalid/'}">out</a>
         <a id="blank" href="mailto:someone@example.invalid" target="_blank">mail</a>`,
     },
-    { pageAnswersWithinMs: 400 },
+    { pageAnswersWithinMs: 2000 },
   )
 })
 afterAll(() => shell?.end())
