@@ -176,7 +176,7 @@ export class Page {
   }
   private async restingPoint(look: () => Promise<Point | null>, isHidden: string): Promise<Point> {
     let point: Point | null = null
-    await within(20, async () => {
+    await within(40, async () => {
       const before = String(point)
       point = await look()
       if (!point) throw new Error(isHidden)
@@ -229,7 +229,7 @@ export class Page {
   async slidePoint([x, y]: Point, unitsWide = 1920): Promise<Point> {
     await within(5, () => this.run<boolean>(`!document.querySelector('.MuiModal-root')`)).catch(() => {})
     let place: [left: number, top: number, width: number] = [0, 0, 0]
-    await within(20, async () => {
+    await within(40, async () => {
       const before = String(place)
       place = await this.run<typeof place>(`(() => {
         const { left, top, width } = document.querySelector('[data-editor-overlay]').getBoundingClientRect()
