@@ -176,7 +176,7 @@ export class Page {
   }
   private async restingPoint(look: () => Promise<Point | null>, isHidden: string): Promise<Point> {
     let point: Point | null = null
-    await within(40, async () => {
+    await within(30, async () => {
       const before = String(point)
       point = await look()
       if (!point) throw new Error(isHidden)
