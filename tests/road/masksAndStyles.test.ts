@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import {
   chooseInField,
   colorAt,
+  dialogsGone,
   drawShape,
   emptyFolder,
   enterInField,
@@ -36,6 +37,7 @@ it('paints a mask, changes and deletes it, and keeps an ink preset', { timeout: 
   await pressInTurn(app, 'Add mask', 'Painted mask')
   await within(patience, size)
   const first = await size()
+  await dialogsGone(app)
   await app.key(']')
   await within(patience, async () => (await size()) > first)
   await app.drag([500, 500], [1200, 500])
