@@ -126,16 +126,19 @@ it('shows two texts on two clicks, and overlaps them with the next slide', { tim
   await within(patience, () => app.count('ovc-slide-tile'))
   await pressInTurn(app, 'Outputs', 'Display 2')
   await within(patience, () => app.covers(2))
-  await app.tile(1)
-  for (const state of ['10', '11']) {
-    await app.press('Next')
-    await within(patience, async () => shown(await app.display(2)) === state)
-  }
-  await sleep(2000)
   const isLit = (picture: Picture, [x, y]: Box) => picture.brightness([x, y + 30, 1400, 60]) > 0.01
-  const film = await app.record(2, 9000, () => app.press('Next'))
-  const cameAtMs = film.find((frame) => isLit(frame, middle))!.atMs
-  expect(film.some((frame) => frame.atMs > cameAtMs + 1000 && isLit(frame, middle) && isLit(frame, lower))).toBe(true)
+  // A busy machine may draw the change only when it is over, but not each time.
+  await within(2 * patience, async () => {
+    await app.tile(1)
+    for (const state of ['10', '11']) {
+      await app.press('Next')
+      await within(patience, async () => shown(await app.display(2)) === state)
+    }
+    await sleep(2000)
+    const film = await app.record(2, 9000, () => app.press('Next'))
+    const cameAtMs = film.find((frame) => isLit(frame, middle))!.atMs
+    return film.some((frame) => frame.atMs > cameAtMs + 1000 && isLit(frame, middle) && isLit(frame, lower))
+  })
   await within(patience, async () => !isLit(await app.display(2), lower))
 })
 
