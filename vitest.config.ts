@@ -29,8 +29,8 @@ const cacheName = createHash('sha1').update(globbed.join()).digest('hex').slice(
 /** So many tests side by side that each has this many cores. */
 const workersWith = (cores: number) => Math.max(1, Math.floor(availableParallelism() / cores))
 
-/** A slow machine must not fail a sound test. */
-const patient = { poll: { timeout: 10_000 } }
+/** A slow machine must not fail a sound test: the test's own limit ends what never comes. */
+const patient = { poll: { timeout: 60_000 } }
 
 export default defineConfig({
   test: {
@@ -73,9 +73,10 @@ export default defineConfig({
           name: 'pixels',
           include: ['tests/pixels/**/*.test.ts'],
           expect: patient,
+          setupFiles: ['tests/patience.ts'],
           // Drawing is in software: several pages at once only slow each other down.
           fileParallelism: false,
-          testTimeout: 120_000,
+          testTimeout: 300_000,
           browser: {
             enabled: true,
             headless: true,
@@ -101,7 +102,7 @@ export default defineConfig({
           maxWorkers: Math.max(2, workersWith(4)),
           // Vitest wants projects with other numbers of workers to run in turn.
           sequence: { groupOrder: 1 },
-          testTimeout: 360_000,
+          testTimeout: 600_000,
           hookTimeout: 120_000,
         },
       },

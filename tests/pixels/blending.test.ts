@@ -53,65 +53,56 @@ const modes =
   saturation luminosity`.split(/\s+/)
 
 // In this order: a WebGL renderer made first breaks a WebGPU one in the same page.
-test.each(['webgpu', 'webgl'] as const)(
-  '%s blends as the browser does, and lets go of what has left',
-  { timeout: 180_000 },
-  async (kind) => {
-    await useBackEnd(kind)
-    const pen = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
-    for (const blendMode of modes)
-      for (const below of ['#6496c8', '#101820', null]) {
-        pen.reset()
-        for (const [fillStyle, more] of [
-          [below ?? '#0000', {}],
-          ['#e0a030', { globalAlpha: 0.4, globalCompositeOperation: blendMode }],
-        ] as const)
-          Object.assign(pen, { fillStyle, ...more }).fillRect(0, 0, 1, 1)
-        const layers = [
-          ...(below ? [box([paint(below)], { zIndex: -1 })] : []),
-          box([paint('#e0a030')], { blendMode, opacity: 0.4 }),
-        ]
-        const [got, wanted] = [(await draw(layers)).at(50, 50), [...pen.getImageData(0, 0, 1, 1).data]]
-        expect.soft(near(got, wanted, 4), `${blendMode} over ${below}: ${got.join()} for ${wanted.join()}`).toBe(true)
-      }
-    for (const mode of ['source-over', 'hue', ...modes]) {
+test.each(['webgpu', 'webgl'] as const)('%s blends as the browser does, and lets go of what has left', async (kind) => {
+  await useBackEnd(kind)
+  const pen = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
+  for (const blendMode of modes)
+    for (const below of ['#6496c8', '#101820', null]) {
       pen.reset()
-      Object.assign(pen, { fillStyle: '#6496c8' }).fillRect(0, 0, 1, 1)
-      Object.assign(pen, { fillStyle: '#e0a030', globalAlpha: 0.8, globalCompositeOperation: mode }).fillRect(
-        0,
-        0,
-        1,
-        1,
-      )
-      const overlay = { colorOverlayColor: '#e0a030', colorOverlayOpacity: 0.8, colorOverlayBlendMode: mode }
-      const shadow = { id: 's', enabled: true, color: '#00ff00', offsetX: 60, offsetY: 0, blur: 0, opacity: 1 }
-      const effects = { colorOverlayEnabled: true, ...overlay, shadows: [shadow] }
-      const picture = await draw([box([paint('#6496c8')], { width: 100, effects })])
-      const [got, wanted] = [picture.at(50, 50), [...pen.getImageData(0, 0, 1, 1).data]]
-      expect.soft(near(got, wanted, 4), `an overlay in ${mode}: ${got.join()} for ${wanted.join()}`).toBe(true)
-      expect.soft(picture.at(130, 50), 'its shadow').toEqual([0, 255, 0, 255])
+      for (const [fillStyle, more] of [
+        [below ?? '#0000', {}],
+        ['#e0a030', { globalAlpha: 0.4, globalCompositeOperation: blendMode }],
+      ] as const)
+        Object.assign(pen, { fillStyle, ...more }).fillRect(0, 0, 1, 1)
+      const layers = [
+        ...(below ? [box([paint(below)], { zIndex: -1 })] : []),
+        box([paint('#e0a030')], { blendMode, opacity: 0.4 }),
+      ]
+      const [got, wanted] = [(await draw(layers)).at(50, 50), [...pen.getImageData(0, 0, 1, 1).data]]
+      expect.soft(near(got, wanted, 4), `${blendMode} over ${below}: ${got.join()} for ${wanted.join()}`).toBe(true)
     }
-    const gradientOverlayColors = ['#ff0000', '#0000ff'].map((color, index) => ({ color, location: index * 100 }))
-    const effects = { gradientOverlayEnabled: true, gradientOverlayAngle: 0, gradientOverlayColors }
-    const ramp = await draw([box([paint('#6496c8')], { effects })])
-    expect
-      .soft([ramp.at(2, 60), ramp.at(237, 60)].map(([red, , blue]) => Math.round((red - blue) / 255)))
-      .toEqual([1, -1])
-    const warn = vi.spyOn(console, 'warn')
-    const slides = [
-      box([createFill('gradient')], {}, 'ellipse'),
-      words({}, { distort }),
-      words({ warp: { kind: 'arc', bend: 40 } }),
-      words(),
-    ]
-    for (let change = 0; change < 50; change++) {
-      await engine.render([{ ...slides[change % 4]!, id: `layer ${change}` }], { sourceCanvasSize: size })
-      engine.present()
-    }
-    expect(warn.mock.calls.flat().filter((text) => String(text).includes('[BindGroup]'))).toEqual([])
-    warn.mockRestore()
-  },
-)
+  for (const mode of ['source-over', 'hue', ...modes]) {
+    pen.reset()
+    Object.assign(pen, { fillStyle: '#6496c8' }).fillRect(0, 0, 1, 1)
+    Object.assign(pen, { fillStyle: '#e0a030', globalAlpha: 0.8, globalCompositeOperation: mode }).fillRect(0, 0, 1, 1)
+    const overlay = { colorOverlayColor: '#e0a030', colorOverlayOpacity: 0.8, colorOverlayBlendMode: mode }
+    const shadow = { id: 's', enabled: true, color: '#00ff00', offsetX: 60, offsetY: 0, blur: 0, opacity: 1 }
+    const effects = { colorOverlayEnabled: true, ...overlay, shadows: [shadow] }
+    const picture = await draw([box([paint('#6496c8')], { width: 100, effects })])
+    const [got, wanted] = [picture.at(50, 50), [...pen.getImageData(0, 0, 1, 1).data]]
+    expect.soft(near(got, wanted, 4), `an overlay in ${mode}: ${got.join()} for ${wanted.join()}`).toBe(true)
+    expect.soft(picture.at(130, 50), 'its shadow').toEqual([0, 255, 0, 255])
+  }
+  const gradientOverlayColors = ['#ff0000', '#0000ff'].map((color, index) => ({ color, location: index * 100 }))
+  const effects = { gradientOverlayEnabled: true, gradientOverlayAngle: 0, gradientOverlayColors }
+  const ramp = await draw([box([paint('#6496c8')], { effects })])
+  expect
+    .soft([ramp.at(2, 60), ramp.at(237, 60)].map(([red, , blue]) => Math.round((red - blue) / 255)))
+    .toEqual([1, -1])
+  const warn = vi.spyOn(console, 'warn')
+  const slides = [
+    box([createFill('gradient')], {}, 'ellipse'),
+    words({}, { distort }),
+    words({ warp: { kind: 'arc', bend: 40 } }),
+    words(),
+  ]
+  for (let change = 0; change < 50; change++) {
+    await engine.render([{ ...slides[change % 4]!, id: `layer ${change}` }], { sourceCanvasSize: size })
+    engine.present()
+  }
+  expect(warn.mock.calls.flat().filter((text) => String(text).includes('[BindGroup]'))).toEqual([])
+  warn.mockRestore()
+})
 
 const shadows = [{ id: 's', enabled: true, offsetX: 2, offsetY: 2, blur: 2, opacity: 0.01 }]
 test.each([

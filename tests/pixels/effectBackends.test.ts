@@ -83,7 +83,7 @@ function differingShare(one: Picture, other: Picture): number {
   return places.filter((place) => !near(one.at(...place), other.at(...place), 12)).length / places.length
 }
 
-test('every effect shows, and shows the same on WebGPU as on WebGL', { timeout: 120_000 }, async () => {
+test('every effect shows, and shows the same on WebGPU as on WebGL', async () => {
   // In this order: a WebGL renderer made first breaks a WebGPU one in the same page.
   const gpu = await drawAll('webgpu')
   const gl = await drawAll('webgl')

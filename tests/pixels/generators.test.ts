@@ -246,7 +246,7 @@ test('two hundred changes between slides with generators and warps leave no text
       await engine.render([slides[change % slides.length]!], { sourceCanvasSize: slide })
     await engine.render([], { sourceCanvasSize: slide })
     engine.present()
-    await expect.poll(() => engine.generativeLive.size, { timeout: 20_000 }).toBe(0)
+    await expect.poll(() => engine.generativeLive.size).toBe(0)
     return engine.getTextureCacheSize()
   }
   const before = await countAfter(10)

@@ -65,7 +65,7 @@ it('asks for no frames while nothing changes, and shows the next slide all the s
     await pause(600)
     expect(ask.mock.calls.length).toBeLessThanOrEqual(1)
   }
-  await vi.waitFor(rests, { timeout: 20_000 })
+  await vi.waitFor(rests)
   ask.mockClear()
   const paint = vi.spyOn(WebGL2RenderingContext.prototype, 'drawElements')
   await pause(1500)
@@ -125,7 +125,7 @@ it('builds the next slide while one that was passed by still waits for its pictu
   expect(record).toHaveBeenCalledWith('prerender.staged', expect.objectContaining({ key: 'next', layers: 2 }))
 })
 
-it('holds no more textures after sixty slides than after ten', { timeout: 120_000 }, async () => {
+it('holds no more textures after sixty slides than after ten', async () => {
   let shown: () => void = () => {}
   const options = { resolution: 1 / 4, onShown: () => shown() }
   const { states, renderer } = await startOutput(slide('first', '#ff0000'), options)
@@ -164,13 +164,18 @@ it('draws no more pixels than it shows, also after a resize, and paints a cut on
   ] as const) {
     element.style.cssText = `position:relative;width:${shown}px;height:${shown}px`
     await expect
-      .poll(() => [element.querySelector('canvas')!.width, at(drawn - 2, 20)], { timeout: 20_000 })
+      .poll(() => [element.querySelector('canvas')!.width, at(drawn - 2, 20)])
       .toEqual([drawn, [255, 0, 0, 255]])
   }
-  await pause(500)
   const paints = vi.spyOn(WebGLRenderer.prototype, 'render')
+  // A busy machine may still paint for the last size.
+  await vi.waitFor(async () => {
+    paints.mockClear()
+    await pause(500)
+    expect(paints).not.toHaveBeenCalled()
+  })
   states.set(cut('#0000ff'))
-  await expect.poll(() => at(20, 20), { timeout: 20_000 }).toEqual([0, 0, 255, 255])
+  await expect.poll(() => at(20, 20)).toEqual([0, 0, 255, 255])
   await pause(500)
   expect(paints).toHaveBeenCalledOnce()
   paints.mockRestore()

@@ -171,6 +171,7 @@ beforeEach(() => {
 
 test('a video fill follows its player, and leaves the player alone when it ends', async () => {
   vi.spyOn(rendererPorts.video, 'getVideo').mockResolvedValue(clip.element)
+  await vi.waitFor(() => expect(clip.element.readyState).toBeGreaterThanOrEqual(2))
   const ctx = await liveContext()
   const node = (await createFillDisplay(ctx, videoFill({}), box))!
   const { renderer } = ctx.engine.app!

@@ -7,6 +7,11 @@ import { NumberField } from '../../src/ui/fields/NumberField.tsx'
 
 const log: unknown[] = []
 const take = () => log.splice(0)
+/** What was told up to now may be only the first part of it. */
+async function hears(...wanted: unknown[]): Promise<void> {
+  await expect.poll(() => log).toEqual(wanted)
+  take()
+}
 function Fields() {
   const [width, setWidth] = useState(100)
   const [color, setColor] = useState('#ff0000')
@@ -37,7 +42,7 @@ test('a number takes typing, keys and drags, and ends each edit once', async () 
   const field = page.getByRole('spinbutton', { name: 'Width' })
   await field.click()
   await userEvent.keyboard('{ArrowUp>3/}')
-  await expect.poll(take).toEqual([101, 102, 103, 'end'])
+  await hears(101, 102, 103, 'end')
   await userEvent.keyboard('{Enter}')
   expect(take()).toEqual([])
 
@@ -63,9 +68,9 @@ test('a number takes typing, keys and drags, and ends each edit once', async () 
 
   await page.getByRole('button', { name: 'Paint: #ff0000' }).click()
   await page.getByRole('textbox', { name: 'Hex color' }).fill('0A0')
-  await expect.poll(take).toEqual(['#00aa00'])
+  await hears('#00aa00')
   await userEvent.keyboard('{Enter}{Escape}')
   await expect.element(page.getByRole('button', { name: 'Paint: #00aa00' })).toBeVisible()
-  await expect.poll(take).toEqual(['end'])
+  await hears('end')
   root.unmount()
 })

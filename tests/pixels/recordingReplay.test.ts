@@ -22,12 +22,14 @@ async function recordSession() {
   const word = document.body.appendChild(document.createElement('h1'))
   word.textContent = 'Before'
   const session = new SessionRecordingTrace()
+  const startedAt = performance.now()
   session.start()
   session.push({ type: 'action', name: 'setTitle' })
   const stop = record({ emit: (event) => session.pushReplayEvent(event) })!
   recorder.start()
   session.markVideoStart()
   await wait(1000)
+  const changedAtMs = performance.now() - startedAt
   word.textContent = 'After'
   await wait(1000)
   const ended = new Promise((resolve) => (recorder.onstop = resolve))
@@ -38,11 +40,12 @@ async function recordSession() {
   document.body.replaceChildren()
   const [trace, replayEvents] = [session.getTrace(), session.getReplayEvents()]
   const videoBlob = new Blob(parts)
-  return buildRecordingZip({ meta: session.finalize({ app: 'Hesk Editor' }), trace, replayEvents, videoBlob })
+  const meta = session.finalize({ app: 'Hesk Editor' })
+  return { changedAtMs, ...(await buildRecordingZip({ meta, trace, replayEvents, videoBlob })) }
 }
 
 test('shows what the page showed at each moment, and its video with it', async () => {
-  const { blob, filename } = await recordSession()
+  const { blob, filename, changedAtMs } = await recordSession()
   const root = createRoot(document.body.appendChild(document.createElement('div')))
   root.render(createElement(RecordingReplayViewer))
   const input = page.getByLabelText('Recording', { exact: true })
@@ -53,7 +56,7 @@ test('shows what the page showed at each moment, and its video with it', async (
   await vi.waitFor(() => expect(shown()).toBe('Before'))
 
   const position = page.getByRole('slider', { name: 'Position' })
-  await position.fill('1700')
+  await position.fill(String(Math.round(changedAtMs) + 700))
   await vi.waitFor(() => expect(shown()).toBe('After'))
   const video = document.querySelector('video')!
   await vi.waitFor(() => expect(video.currentTime).toBeGreaterThan(1.3))

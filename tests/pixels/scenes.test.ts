@@ -126,7 +126,7 @@ it('releases whoever waits for a scene that ends', async () => {
   expect(engine.scenes.size).toBe(1)
 })
 
-it('holds no more textures after 1,000 slide changes than after 20', { timeout: 120_000 }, async () => {
+it('holds no more textures after 1,000 slide changes than after 20', async () => {
   const engine = await testEngine()
   const change = (index: number) => engine.render(slide(`slide ${index}`, '#336699'), { sourceCanvasSize: size })
   for (let index = 0; index < 20; index++) await change(index)

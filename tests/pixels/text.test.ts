@@ -156,7 +156,7 @@ test('a slide on screen takes a late font without being asked for again', async 
   const before = await onStage()
   const bytes = new Uint8Array(await (await fetch(interWoff2)).arrayBuffer())
   await registerEmbeddedFontFace('On Stage', 400, 'normal', bytes)
-  await expect.poll(async () => (await onStage()).right, { timeout: 5000 }).toBeGreaterThan(before.right + 3)
+  await expect.poll(async () => (await onStage()).right).toBeGreaterThan(before.right + 3)
 })
 
 test('draws letters at a scale that their picture is no whole multiple of', async () => {

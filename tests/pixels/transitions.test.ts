@@ -112,11 +112,13 @@ it('leaves layers out of the picture for a moment only', async () => {
 
 it('clears an overlay that nobody moves any more', async () => {
   await show([box('a', '#ff0000')])
-  freeze({ ttlMs: 20 })
+  freeze()
   await show([box('b', '#0000ff')])
   engine.setTransitionMix({ incoming: 0, outgoing: 1 })
   engine.setSlideMotion({ ...rest, dx: 500 })
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  // Not before: a busy machine draws the next slide for longer than that.
+  expect(engine.setTransitionOverlayTtl(20)).toBe(true)
   await new Promise((resolve) => setTimeout(resolve, 30))
   engine.present()
   expect(warn).toHaveBeenCalledOnce()
@@ -128,7 +130,7 @@ it('cuts while mixes are suspended, and mixes again afterwards', async () => {
   await show([box('a', '#ff0000')])
   freeze()
   await show([box('b', '#0000ff')])
-  Object.assign(engine.recovery, { mixSuppressedUntil: performance.now() + 1000, mixSuppressionPending: true })
+  Object.assign(engine.recovery, { mixSuppressedUntil: performance.now() + 60_000, mixSuppressionPending: true })
   engine.setTransitionMix({ incoming: 0, outgoing: 1 })
   expect((await shown()).at(50, 50)).toEqual([0, 0, 255, 255])
   engine.recovery.mixSuppressedUntil = 0
@@ -244,7 +246,7 @@ it('fades to black, whatever a slide leaves free, and from there to the next sli
   gate.stop()
 })
 
-it('holds no more textures after 500 transitions than after 10', { timeout: 120_000 }, async () => {
+it('holds no more textures after 500 transitions than after 10', async () => {
   const change = async (index: number) => {
     engine.beginLiveCarry(new Set([`b${index - 1}`]))
     freeze()

@@ -12,7 +12,7 @@ import type { Rgba } from './picture.ts'
 /** Four seconds, of which each is brighter than the one before. */
 const clipUrl = new URL('./clips/brighter.webm', import.meta.url).href
 const size = { width: 320, height: 180 }
-const patience = { timeout: 15_000 }
+const patience = { timeout: 60_000 }
 const cut = { preset: 'cut', durationMs: 0 }
 
 const clipLayer = (id: string, video: Partial<VideoFill> = {}): Layer => {

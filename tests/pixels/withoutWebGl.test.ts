@@ -42,7 +42,7 @@ it('dissolves and fades to black without WebGL, says what it draws with, and giv
   expect(film.filter(([red, , blue, alpha]) => Math.abs(red + blue - 255) > 6 || alpha < 250)).toEqual([])
   const fills = [createFill('video', createMotionFillProps({ generator: 'aurora', colors: [{ color: '#00ff00' }] }))]
   states.set(slide('#000000', [{ ...createShapeLayer(0, 0, 'rect'), ...size, shape: { type: 'rect', fills } }]))
-  await expect.poll(() => at(80, 45), { timeout: 20_000 }).toEqual([0, 255, 0, 255])
+  await expect.poll(() => at(80, 45)).toEqual([0, 255, 0, 255])
   states.set({ ...slide('#ff0000'), motion: change('fade-black') })
   const fade = [at(80, 45)]
   while (fade.at(-1)![0] < 255) fade.push(await frame().then(() => at(80, 45)))

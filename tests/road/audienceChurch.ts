@@ -8,7 +8,7 @@ import { keepPicture, start, within, writeJson, type Box, type Program } from '.
 
 export const patience = 60
 /** Each of these tests is a whole service. */
-export const wholeService = { timeout: 480_000 }
+export const wholeService = { timeout: 600_000 }
 export const workspaceOf = (home: string) => join(home, 'Documents/Hesk Editor')
 export const words = (text: string, [x, y, width, height]: Box, more: Partial<Layer> = {}): Layer => ({
   ...createTextLayer(x, y, text),

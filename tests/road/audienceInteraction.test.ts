@@ -109,7 +109,9 @@ it('plays three questions with two phones to the final standings', wholeService,
     await within(patience, () => session.standings)
   }
   await within(patience, () => app.has('🏆 Final'))
-  expect(session.standings).toEqual({ final: true })
+  await expect.poll(() => session.standings).toEqual({ final: true })
   await keepPictures(app, 'final')
-  expect(await app.run(`document.querySelector('[aria-label=Scoreboard]').innerText`)).toMatch(/Ann\s+3\D*0+[^]*Ben/)
+  await expect
+    .poll(() => app.run<string>(`document.querySelector('[aria-label=Scoreboard]').innerText`))
+    .toMatch(/Ann\s+3\D*0+[^]*Ben/)
 })

@@ -14,7 +14,7 @@ import {
   welcome,
   wholeService,
 } from './audienceChurch.ts'
-import { chooseInField, emptyFolder, inkOnlyIn, sleep, within } from './driver/index.ts'
+import { chooseInField, emptyFolder, inkOnlyIn, within } from './driver/index.ts'
 
 it('resumes after a power cut, ends with the end card, and keeps a record that plays', wholeService, async () => {
   const [home, service] = [emptyFolder(), await startAudienceService()]
@@ -23,9 +23,10 @@ it('resumes after a power cut, ends with the end card, and keeps a record that p
   await pressInTurn(first, 'Live session settings')
   await chooseInField(first, 'After the end, phones show', 'A slide')
   await pressInTurn(first, 'Choose presentation…')
-  await sleep(500)
   await first.type('Farewell')
-  await sleep(500)
+  // Enter takes the first row, and the library is listed a moment later.
+  const rows = `[...document.querySelectorAll('[role=dialog] [role=button]')]`
+  await within(patience, () => first.run<boolean>(`${rows}.some((row) => row.innerText.includes('Farewell'))`))
   await first.key('Enter')
   await keepPictures(first, 'settings')
   await pressInTurn(first, 'Close')
@@ -62,7 +63,7 @@ it('resumes after a power cut, ends with the end card, and keeps a record that p
     app.run(`document.body.innerText.includes('Filterable event log — slice 1.5 follow-up.')`),
   )
   const marks = `[...document.querySelectorAll('[data-testid=slide-change]')].map(({ title }) => title)`
-  expect(await app.run(marks)).toContain('Welcome 2')
+  await expect.poll(() => app.run<string[]>(marks)).toContain('Welcome 2')
   await pressInTurn(app, 'Play', 'Position')
   await app.key('End')
   // The bars beside the slide are grey: only its letters are that bright.

@@ -22,7 +22,7 @@ test('a driver reaches into the host, counts frames and lets pages play remote g
   const colour = `[...document.querySelector('canvas').getContext('2d').getImageData(2, 2, 1, 1).data]`
   await within(30, async () => (await output.run<number[]>(colour))[3] === 255)
   await app.run(`${relay}.closeHarness()`)
-  expect(await app.windows()).toHaveLength(1)
+  await expect.poll(() => app.windows()).toHaveLength(1)
 
   const fanOut = '__heskE2EGuestHubSpike'
   await app.host(`(async () => {

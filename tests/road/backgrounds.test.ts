@@ -38,7 +38,7 @@ const slides = [
 
 it(
   'moves a background alike on two displays, and shows what moves, blends or is borrowed',
-  { timeout: 400_000 },
+  { timeout: 600_000 },
   async () => {
     const home = emptyFolder()
     putSlidesInLibrary(home, 'Show', slides)
@@ -74,12 +74,13 @@ it(
     await within(patience, () =>
       app.run<boolean>(`document.querySelectorAll('[data-testid=ovc-slide-tile] img').length === 4`),
     )
-    const tile = await app.run<number[]>(`(() => {
-    const pen = new OffscreenCanvas(3, 3).getContext('2d')
-    pen.drawImage(document.querySelectorAll('[data-testid=ovc-slide-tile] img')[2], 0, 0, 3, 3)
-    return [...pen.getImageData(1, 1, 1, 1).data]
-  })()`)
-    expect(isOrange(tile)).toBe(true)
+    // Drawn anew once the slide that it borrows from has its picture.
+    const tile = `(() => {
+      const pen = new OffscreenCanvas(3, 3).getContext('2d')
+      pen.drawImage(document.querySelectorAll('[data-testid=ovc-slide-tile] img')[2], 0, 0, 3, 3)
+      return [...pen.getImageData(1, 1, 1, 1).data]
+    })()`
+    await within(patience, async () => isOrange(await app.run<number[]>(tile)))
     expect(app.log).toMatch(/\[output:INFO\] \[RenderEngine\] .* draws with webgl/)
     expect(app.log).not.toContain('[BindGroup]')
   },

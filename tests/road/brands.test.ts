@@ -2,7 +2,16 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, it } from 'vitest'
 import { enterInField, middleOf, savedLayers, keepPicture } from './driver/designing.ts'
-import { emptyFolder, nameNewFile, openNewFile, start, within, writeWords, type Program } from './driver/index.ts'
+import {
+  dialogsGone,
+  emptyFolder,
+  nameNewFile,
+  openNewFile,
+  start,
+  within,
+  writeWords,
+  type Program,
+} from './driver/index.ts'
 import { pressAll, shows } from './driver/liveShow.ts'
 
 async function begin(): Promise<Program> {
@@ -26,6 +35,7 @@ it('locks a colour that is in use, lets the slide follow its edit, and takes tha
   await app.press('Assets')
   await keepPicture(app, 'assets-1')
   const menu = async (entry: string) => {
+    await dialogsGone(app)
     await app.click(await middleOf(app, '[role=button][draggable=true][aria-label^="#"]'), { button: 'right' })
     await pressAll(app, entry)
   }
@@ -42,6 +52,7 @@ it('locks a colour that is in use, lets the slide follow its edit, and takes tha
   await app.press('Apply')
   await within(30, () => text().color === '#12ab34')
   await keepPicture(app, 'assets-3')
+  await dialogsGone(app)
   await app.key('Mod+Z')
   await within(30, () => text().color === first)
   await app.quit()
@@ -77,6 +88,7 @@ it('makes a brand whose colour and font a new text takes in another project, whi
   await keepPicture(app, 'brand-review')
   await pressAll(app, 'Finish', 'Done', 'Close themes')
 
+  await dialogsGone(app)
   await app.key('Mod+Alt+p')
   await within(30, () => app.has('Create Project'))
   await app.type('Easter\n')

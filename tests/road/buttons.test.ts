@@ -3,7 +3,7 @@ import type { ControlPage } from '../../src/hooks/editorStore/controlPagesSlice.
 import { black, emptyFolder, inkOnlyIn, putInLibrary, start, within, type Box } from './driver/index.ts'
 
 const A: Box = [100, 100, 800, 140]
-const patience = 20
+const patience = 40
 
 it('makes buttons that show a presentation and clear it, then removes one and hides the row', async () => {
   const home = emptyFolder()

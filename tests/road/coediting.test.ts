@@ -26,7 +26,7 @@ it('edits one presentation in two windows, and the one that shares it saves', as
   await second.key('Escape')
 
   const saved = () => JSON.stringify(app.json('**/files/Sunday.hesk'))
-  await within(15, () => saved().includes('How sweet the sound'))
+  await within(30, () => saved().includes('How sweet the sound'))
   expect(saved()).toContain('Amazing grace')
 
   await app.press('End Session')
@@ -41,5 +41,5 @@ it('edits one presentation in two windows, and the one that shares it saves', as
   await within(30, async () => !(await second.has('Not saved')))
   await second.press('Leave Session')
   await within(30, () => second.has('Join Session'))
-  expect(await second.has('Rename Sunday')).toBe(false)
+  await expect.poll(() => second.has('Rename Sunday')).toBe(false)
 })

@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
 import type { Playlist } from '../../src/services/playlists/records.ts'
 import type { HeskFile } from '../../src/model/records.ts'
-import { black, emptyFolder, inkOnlyIn, putInLibrary, start, within, type Box } from './driver/index.ts'
+import { addToPlaylist, black, emptyFolder, inkOnlyIn, putInLibrary, start, within, type Box } from './driver/index.ts'
 
 const A: Box = [100, 100, 800, 140]
 const B: Box = [1000, 500, 800, 140]
 const C: Box = [100, 850, 800, 140]
-const patience = 20
+const patience = 40
 
 it('gives the stage its own picture, and lays a slide over the others while the room looks on', async () => {
   const home = emptyFolder()
@@ -20,9 +20,7 @@ it('gives the stage its own picture, and lays a slide over the others while the 
   await within(patience, () => app.has('New Playlist'))
   await app.type('Sunday')
   await app.key('Enter')
-  await within(patience, () => app.has('Type an item to add'))
-  await app.type('welc')
-  await app.key('Enter')
+  await addToPlaylist(app, 'welc')
   await within(patience, () => app.json<Playlist>('**/Playlists/files/Sunday.hesk').items.length === 1)
   await press('Control with Orvane')
   await within(patience, async () => (await app.count('ovc-slide-tile')) === 3)

@@ -114,6 +114,8 @@ it('runs a game on screen, then with phones, and leaves nothing of it', { timeou
   await pressAll(app, 'Close game')
   await roomSees(0.5, [128, 128, 128])
   await within(patience, async () => !(await app.windows()).some(({ url }) => url.includes('crowd-game')))
-  expect(told).toContainEqual({ what: 'state', epoch: 7, accepting: true, state: { phase: 'playing' } })
-  expect(told).toContainEqual({ what: 'close', epoch: 7 })
+  await expect
+    .poll(() => told)
+    .toContainEqual({ what: 'state', epoch: 7, accepting: true, state: { phase: 'playing' } })
+  await expect.poll(() => told).toContainEqual({ what: 'close', epoch: 7 })
 })

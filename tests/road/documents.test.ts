@@ -100,9 +100,9 @@ it('draws a long passage’s seams again after a return, and keeps its reference
     `${editor}.chain().setContent('<p>${passage}</p>').selectAll().setHighlightTag({ type: 'scripture' }).run()`,
   )
   await within(patience, () => saved().length > 1).finally(() => keepPicture(app, 'passage'))
-  const count = saved().length
   await pressAll(app, 'Home', 'Edit')
-  await within(patience, async () => (await seams()) === count - 1)
+  // The theme's fonts may still change where the slides end.
+  await within(patience, async () => (await seams()) > 0 && (await seams()) === saved().length - 1)
   await app.run(`${editor}.chain().setTextSelection(67).insertContent({ type: 'slideBreak' }).run()`)
   await within(patience, () => (saved()[0]![0] as string).length < 70)
   await keepPicture(app, 'seams')

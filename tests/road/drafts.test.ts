@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { emptyFolder, openNewFile, start, within, writeWords, type Program } from './driver/index.ts'
+import { dialogsGone, emptyFolder, openNewFile, start, within, writeWords, type Program } from './driver/index.ts'
 
 const fontsOnSlide = (app: Program) =>
   app.run<string[]>(`__editorStore.getState().layers.map(({ text }) => text.fontFamily)`)
@@ -38,9 +38,10 @@ it('replaces a font that is missing here in one step, and finds a place for draf
   await within(30, () => app.has('Missing font'))
   await app.press('Replace Quallenschrift Pro')
   await app.press('Done')
-  expect(await fontsOnSlide(app)).toEqual(['Inter'])
+  await dialogsGone(app)
+  await expect.poll(() => fontsOnSlide(app)).toEqual(['Inter'])
   await app.key('Mod+z')
-  expect(await fontsOnSlide(app)).toEqual(['Quallenschrift Pro'])
+  await expect.poll(() => fontsOnSlide(app)).toEqual(['Quallenschrift Pro'])
 
   await startDraft(app, 'Easter', 'Newer')
   await app.press('Location')

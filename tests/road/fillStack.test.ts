@@ -21,7 +21,7 @@ const patience = 60
 const dullPhoto = () =>
   makeMedium('dull.png', 'color=gray:s=640x360,geq=lum=100+X*50/W:cb=128:cr=128', '-frames:v', '1')
 
-it('stacks a gradient, a blur and a photo on a shape', { timeout: 500_000 }, async () => {
+it('stacks a gradient, a blur and a photo on a shape', { timeout: 600_000 }, async () => {
   const home = emptyFolder()
   let app = await start({ home })
   const fills = () => savedLayers(app, 'Stack')[0]!.shape!.fills!
@@ -66,7 +66,7 @@ it('stacks a gradient, a blur and a photo on a shape', { timeout: 500_000 }, asy
   expect(fills()).toEqual(stored)
 })
 
-it('lets a fill, a stroke and a shadow follow one swatch of a brand', { timeout: 500_000 }, async () => {
+it('lets a fill, a stroke and a shadow follow one swatch of a brand', { timeout: 600_000 }, async () => {
   const app = await start({ home: emptyFolder() })
   const badges = () => app.run<number>(`document.querySelectorAll('[data-bound-badge]').length`)
   const areAll = async (channel: number) => {
@@ -124,7 +124,7 @@ it('lets a fill, a stroke and a shadow follow one swatch of a brand', { timeout:
   await within(patience, async () => (await badges()) < bound && (await colorAt(app, [900, 500]))[2] > 200)
 })
 
-it('lifts a dull photo with Levels, and bends a curve', { timeout: 500_000 }, async () => {
+it('lifts a dull photo with Levels, and bends a curve', { timeout: 600_000 }, async () => {
   const app = await start({ home: emptyFolder() })
   const range = async () => {
     const { x, y, width, height } = savedLayers(app, 'Photo')[0]!

@@ -28,8 +28,8 @@ it('starts, survives what happens to a window, and ends without a trace', async 
   await openStage(app)
 
   await app.resize(1100, 700)
-  await within(3, async () => (await app.picture()).width === 1100)
-  await within(3, async () => hasWords(await app.picture('Slide')))
+  await within(30, async () => (await app.picture()).width === 1100)
+  await within(30, async () => hasWords(await app.picture('Slide')))
 
   await app.run('desktopAPI.collab.openWindow()')
   await app.fullScreenByHand('Hesk Editor — Collab Test', 2)

@@ -4,7 +4,7 @@ import type { HeskFile } from '../../src/model/records.ts'
 import { pressAll } from './driver/liveShow.ts'
 
 import { expect, it } from 'vitest'
-import { openNewFile } from './driver/firstFile.ts'
+import { dialogsGone, openNewFile } from './driver/firstFile.ts'
 import { emptyFolder, start, within } from './driver/index.ts'
 
 const whiteBackground = `(() => {
@@ -33,6 +33,7 @@ it('shows a slide in another format, and carries it over the clipboard with its 
   await within(30, () => app.has('Format: Vertical / Story'))
   await within(30, isLit)
 
+  await dialogsGone(app)
   await app.key('Mod+Shift+c')
   await within(30, async () => {
     await app.key('Mod+Shift+v')
@@ -50,6 +51,7 @@ it('wraps texts anew in a tall format, and gives broadcast a mask that stays cle
       .json<HeskFile>('**/files/Sunday.hesk')
       .slides.slice(1)
       .map((slide) => slide.variants[`en.${format}.main`]!)
+  const areSaved = (format: string) => variants(format).filter(Boolean).length === 3
   await app.resize(1440, 900)
   await openNewFile(app, 'Sunday')
   await within(30, () => app.run<boolean>('Boolean(__editorStore.getState().getActiveTheme())'))
@@ -59,7 +61,7 @@ it('wraps texts anew in a tall format, and gives broadcast a mask that stays cle
     await app.run(`__editorStore.getState().addSlideWithRole('${role}', ${JSON.stringify(fields)})`)
   }
   await pressAll(app, 'Format: Presentation', 'Vertical / Story')
-  await within(30, () => variants('vertical').every(Boolean))
+  await within(30, () => areSaved('vertical'))
   await keepPicture(app, 'reflow-1')
   const sizes = variants('vertical').flatMap(({ layers }) =>
     layers.flatMap(({ text }) => (text?.content ? (text.fittedFontSize ?? text.fontSize) : [])),
@@ -69,7 +71,7 @@ it('wraps texts anew in a tall format, and gives broadcast a mask that stays cle
   await within(30, () => app.run<boolean>(`(document.querySelector('[role=dialog] [aria-pressed]').click(), true)`))
   await keepPicture(app, 'reflow-2')
   await pressAll(app, 'Use This Mask')
-  await within(30, () => variants('broadcast').every(Boolean))
+  await within(30, () => areSaved('broadcast'))
   await keepPicture(app, 'reflow-3')
   const before = JSON.stringify(variants('broadcast'))
   await pressAll(app, 'Theme', 'Switch Theme...', 'Aurora', 'Re-theme')

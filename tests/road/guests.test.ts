@@ -79,8 +79,8 @@ it('brings a guest from the link to the screen, and back after they left', { tim
   await pressAll(app, 'End Guest 1', 'End call')
   await roomSees('Full', blue)
   await shows(app, 'Send somebody a private link')
-  expect(guests.usage).toMatchObject([{ slot: 1, returnFeed: true }])
-  expect(await isCarried()).toBe(false)
+  await expect.poll(() => guests.usage).toMatchObject([{ slot: 1, returnFeed: true }])
+  await expect.poll(isCarried).toBe(false)
 
   await app.run('guestPhone.leave()')
   await pressAll(app, 'Guest settings', 'Admit guests as they arrive')

@@ -30,13 +30,13 @@ it('shows the next plan, and keeps an edited layout for the next start', async (
   const widgets = () =>
     again.run<string[]>(`[...document.querySelectorAll('main section')].map((one) => one.ariaLabel)`)
   await within(patience, () => again.has('Song'))
-  expect(await widgets()).toEqual(['Quick Create', 'Recent Projects', 'Calendar', 'Upcoming Sunday', 'Calendar'])
+  await expect.poll(widgets).toEqual(['Quick Create', 'Recent Projects', 'Calendar', 'Upcoming Sunday', 'Calendar'])
   await again.quit()
 })
 
 it(
   'makes a poll, a quiz, a game and a countdown from Home, each into a new project',
-  { timeout: 480_000 },
+  { timeout: 600_000 },
   async () => {
     const app = await start({ home: emptyFolder() })
     await app.resize(1024, 600)

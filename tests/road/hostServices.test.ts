@@ -88,12 +88,13 @@ test('a page can have the program start anew', async () => {
     await desktopAPI.fs.writeFile(${JSON.stringify(saved)}, new TextEncoder().encode('the last word'))
   }`)
   await program.run('void desktopAPI.permissions.relaunch()')
-  await within(30, async () => browser() !== first)
+  await within(60, async () => browser() !== first)
   expect(readFileSync(saved, 'utf8')).toBe('the last word')
-  const port = browser().split('\n')[0]!
   const isEditorThere = async () => {
+    // Asked each time: the browser may still be writing it.
+    const [port] = browser().split('\n')
     const answer = await fetch(`http://127.0.0.1:${port}/json/list`)
     return ((await answer.json()) as { url: string }[]).some(({ url }) => url.startsWith('http://hesk.localhost/'))
   }
-  await within(30, () => isEditorThere().catch(() => false))
+  await within(60, isEditorThere)
 })

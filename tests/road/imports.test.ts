@@ -79,10 +79,12 @@ it('asks what to do with files that are dropped on Home, and says what it leaves
   await press(app, 'Import')
   await sees(app, 'Added 3 images to project assets')
   expect(findFiles(app.home, '**/assets/*.png')).toHaveLength(3)
-  expect(app.json('**/files/Pictures.hesk')).toMatchObject({
-    slides: ['a', 'b', 'c'].map((name) => ({ name: expect.stringContaining(name) as string })),
-    presentationSettings: { mode: 'loop', autoAdvance: { enabled: true, intervalMs: 5000 } },
-  })
+  await expect
+    .poll(() => app.json('**/files/Pictures.hesk'))
+    .toMatchObject({
+      slides: ['a', 'b', 'c'].map((name) => ({ name: expect.stringContaining(name) as string })),
+      presentationSettings: { mode: 'loop', autoAdvance: { enabled: true, intervalMs: 5000 } },
+    })
 
   await dropOnHome(app, { 'clip.webm': clip })
   await press(app, 'Import')
@@ -102,12 +104,12 @@ it('asks what to do with files that are dropped on Home, and says what it leaves
   await dropOnHome(app, { 'Vision.pro': Buffer.from(written) })
   await press(app, 'Import')
   await sees(app, 'Imported ProPresenter presentation')
-  expect(JSON.stringify(app.json('**/files/Vision.hesk'))).toContain('"fontFamily":"Inter"')
+  await expect.poll(() => JSON.stringify(app.json('**/files/Vision.hesk'))).toContain('"fontFamily":"Inter"')
 
   await dropOnHome(app, { 'Grace.cho': '{key: G}\n{start_of_verse}\n[G]Amazing grace\n{end_of_verse}' })
   await press(app, 'Import')
   await sees(app, 'Imported ChordPro presentation (1 slide)')
-  expect(JSON.stringify(app.json('**/files/Grace.hesk'))).toContain('Amazing grace')
+  await expect.poll(() => JSON.stringify(app.json('**/files/Grace.hesk'))).toContain('Amazing grace')
 
   // One of the project's own files is opened where it lies.
   const own = findFiles(app.home, '**/files/Vision.hesk')

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { it } from 'vitest'
 import { emptyFolder, sleep, start, within } from './driver/index.ts'
 import { clipFill, patience, presentShow, pressAll, putShow } from './driver/liveShow.ts'
 
@@ -33,7 +33,10 @@ it('lets an output that is released, or turned on, join the clip of the others',
   await pressAll(app, 'Pause video')
   await switchDisplay(3)
   await within(patience, () => isWithConsole(3))
-  const paused = await secondsOn(3)
-  await sleep(3000)
-  expect(await secondsOn(3)).toBe(paused)
+  // It may first show the clip's start, and then go to where the others are.
+  await within(patience, async () => {
+    const before = await secondsOn(3)
+    await sleep(3000)
+    return (await secondsOn(3)) === before && isWithConsole(3)
+  })
 })

@@ -24,7 +24,7 @@ const probes = {
   camera: '__heskE2EDevices.camera.probe',
 }
 
-it('feeds NDI, a card and the camera, with alpha and sound', { timeout: 400_000 }, async () => {
+it('feeds NDI, a card and the camera, with alpha and sound', { timeout: 600_000 }, async () => {
   const home = emptyFolder()
   putShow(home, [colorFill('#c8641e', 0.5), toneClip(home)], { backgroundColor: 'transparent' })
   const bugs = await startMakerService({ '/report': { id: '7', reportDate: 'today' }, '/upload': {} })
@@ -98,7 +98,7 @@ it('feeds NDI, a card and the camera, with alpha and sound', { timeout: 400_000 
 
 it(
   'says what to install for a device that is not there, and moves a display output',
-  { timeout: 300_000 },
+  { timeout: 600_000 },
   async () => {
     const app = await start({
       home: emptyFolder(),
@@ -125,6 +125,7 @@ it(
     await within(patience, async () => !(await app.covers(2)))
     await pressAll(app, 'Display 3*')
     // Only one that is no kiosk has this title.
-    expect(await (await app.page('Orvane Output')).run('screenX')).toBeGreaterThanOrEqual(1920 + 1280)
+    const left = async () => (await app.page('Orvane Output')).run<number>('screenX')
+    await expect.poll(left).toBeGreaterThanOrEqual(1920 + 1280)
   },
 )

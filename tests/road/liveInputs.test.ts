@@ -20,7 +20,7 @@ const ownOutput = '[...__heskE2EDevices.ndi.sources].find(([name]) => !name.incl
 const statusOf = (app: Program, id: string) =>
   app.run<string>(`__editorStore.getState().videoInputStatus[${JSON.stringify(id)}]?.status`)
 
-it('shows an NDI source and a camera on an output, and closes what no slide shows', { timeout: 400_000 }, async () => {
+it('shows an NDI source and a camera on an output, and closes what no slide shows', { timeout: 600_000 }, async () => {
   const home = emptyFolder()
   putShow(home, [liveFill('ndi', 'MEMORY (Cam 1)'), liveFill('webcam', 'an-old-id'), colorFill('#ffffff')])
   const app = await start({ home, outputResolution: 1 / 6, env: { HESK_TEST_DEVICES: '1' } })

@@ -31,7 +31,7 @@ const takesIn = (home: string) => {
 
 it(
   'records slides and a clip in step, through a crash of its page and the end of the program',
-  { timeout: 400_000 },
+  { timeout: 600_000 },
   async () => {
     const home = emptyFolder()
     const flashes = "color=c=blue:size=160x90:rate=25,drawbox=c=white:t=fill:enable='gte(mod(t,2),1.5)'"
@@ -104,7 +104,7 @@ it(
   },
 )
 
-it('goes on with its clip while another output joins its window and leaves', { timeout: 400_000 }, async () => {
+it('goes on with its clip while another output joins its window and leaves', { timeout: 600_000 }, async () => {
   const home = emptyFolder()
   // The red of the picture tells the clip's time.
   const clock = "color=size=160x90:rate=10,format=gbrp,geq=r='min(255,T*2)':g=0:b=200,format=yuv420p"

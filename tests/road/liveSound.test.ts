@@ -96,7 +96,7 @@ it('plays a clip once, out of the device and at the level that were chosen', { t
   }
 })
 
-it('records a microphone with the clip until it is unticked, also after a restart', { timeout: 400_000 }, async () => {
+it('records a microphone with the clip until it is unticked, also after a restart', { timeout: 600_000 }, async () => {
   const sound = await startSoundServer(['System'])
   sound.singIntoMicrophone(voiceHertz)
   const home = emptyFolder()

@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { createServer, type AddressInfo } from 'node:net'
+import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
 import { emptyFolder, keepPicture, start, within } from './driver/index.ts'
@@ -20,15 +20,20 @@ import { isNear, readTake, strengthsOf } from './driver/takes.ts'
 
 const key = 'very-secret-stream-key'
 
+/** Below those that the system lends: another test would soon have one of them. */
 async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
+  const port = 20_000 + Math.floor(Math.random() * 10_000)
+  const server = createServer().listen(port, '127.0.0.1')
+  const isFree = await once(server, 'listening').then(
+    () => true,
+    () => false,
+  )
+  if (!isFree) return freePort()
   await once(server.close(), 'close')
   return port
 }
 
-it('streams after a question, and tells why it ended while a recording goes on', { timeout: 500_000 }, async () => {
+it('streams after a question, and tells why it ended while a recording goes on', { timeout: 600_000 }, async () => {
   const [home, elsewhere, address] = [emptyFolder(), emptyFolder(), `rtmp://127.0.0.1:${await freePort()}/live`]
   const received = join(elsewhere, 'received.flv')
   const listening = [

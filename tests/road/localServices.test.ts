@@ -149,10 +149,10 @@ test("a remote guest's picture reaches the editor", async () => {
     await carry()
     return (await app.run('phone.colour')) === '010'
   })
-  expect(await app.run('phone.state')).toBe('connected')
+  await expect.poll(() => app.run('phone.state')).toBe('connected')
   await app.run(`desktopAPI.guests.closeSlot('ABCD', 1)`)
   await within(30, async () => (await app.run('phone.state')) === 'dropped')
-  expect(await app.windows()).toHaveLength(1)
+  await expect.poll(() => app.windows()).toHaveLength(1)
   await app.quit()
   channels.close()
   expect(await app.processesLeft()).toEqual([])

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import {
   chooseInField,
   colorAt,
+  dialogsGone,
   drawShape,
   emptyFolder,
   enterInField,
@@ -24,7 +25,7 @@ async function changesSlide(app: Program, act: () => Promise<unknown>): Promise<
   await within(patience, async () => (await app.picture('Slide')).difference(before) > 0.0005)
 }
 
-it('paints a mask, changes and deletes it, and keeps an ink preset', { timeout: 500_000 }, async () => {
+it('paints a mask, changes and deletes it, and keeps an ink preset', { timeout: 600_000 }, async () => {
   const home = emptyFolder()
   let app = await start({ home })
   const masks = () => savedLayers(app, 'Mask')[0]!.masks ?? []
@@ -36,6 +37,7 @@ it('paints a mask, changes and deletes it, and keeps an ink preset', { timeout: 
   await pressInTurn(app, 'Add mask', 'Painted mask')
   await within(patience, size)
   const first = await size()
+  await dialogsGone(app)
   await app.key(']')
   await within(patience, async () => (await size()) > first)
   await app.drag([500, 500], [1200, 500])

@@ -40,10 +40,10 @@ it('puts dropped pictures and clips on the slide and into the project', async ()
   await within(30, async () => (await ink(900, 840)) > 0.9)
   await within(30, () => assetsOf(app).length === 4)
   const asClip = { originalName: 'clip.mp4', dimensions: { width: 320, height: 180 }, duration: 1 }
-  expect(assetsOf(app)).toContainEqual(expect.objectContaining(asClip))
+  await expect.poll(() => assetsOf(app)).toContainEqual(expect.objectContaining(asClip))
   await within(30, () => JSON.stringify(app.json('**/files/Drop.hesk')).includes('../assets/photo 1.png'))
   // Lists of projects show the file by it.
-  await within(15, () => findFiles(app.home, '**/previews/files/Drop_thumb.webp').length === 1)
+  await within(30, () => findFiles(app.home, '**/previews/files/Drop_thumb.webp').length === 1)
   await app.quit()
   expect(await app.processesLeft()).toEqual([])
 })

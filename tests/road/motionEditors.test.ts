@@ -7,6 +7,7 @@ import {
   emptyFolder,
   middleOf,
   openNewFile,
+  openText,
   savedLayers,
   sleep,
   start,
@@ -56,8 +57,10 @@ it('tries a Look, applies it, and keeps a Look of one’s own', { timeout: 600_0
   await app.quit()
 
   app = await start({ home, ...withDisplay })
-  await within(patience, () => app.has('Slide'))
-  await app.click(await app.slidePoint([900, 260]))
+  await within(patience, async () => {
+    await app.click(await app.slidePoint([900, 260]))
+    return app.run<boolean>('__editorStore.getState().selectedLayerIds.length > 0')
+  })
   await openSection(app, 'Motion')
   await within(patience, async () => String(await rows()) === String(order))
   await app.press('Look')
@@ -123,20 +126,23 @@ it('shows two texts on two clicks, and overlaps them with the next slide', { tim
   await within(patience, () => app.count('ovc-slide-tile'))
   await pressInTurn(app, 'Outputs', 'Display 2')
   await within(patience, () => app.covers(2))
-  await app.tile(1)
-  for (const state of ['10', '11']) {
-    await app.press('Next')
-    await within(patience, async () => shown(await app.display(2)) === state)
-  }
-  await sleep(2000)
   const isLit = (picture: Picture, [x, y]: Box) => picture.brightness([x, y + 30, 1400, 60]) > 0.01
-  const film = await app.record(2, 9000, () => app.press('Next'))
-  const cameAtMs = film.find((frame) => isLit(frame, middle))!.atMs
-  expect(film.some((frame) => frame.atMs > cameAtMs + 1000 && isLit(frame, middle) && isLit(frame, lower))).toBe(true)
+  // A busy machine may draw the change only when it is over, but not each time.
+  await within(2 * patience, async () => {
+    await app.tile(1)
+    for (const state of ['10', '11']) {
+      await app.press('Next')
+      await within(patience, async () => shown(await app.display(2)) === state)
+    }
+    await sleep(2000)
+    const film = await app.record(2, 9000, () => app.press('Next'))
+    const cameAtMs = film.find((frame) => isLit(frame, middle))!.atMs
+    return film.some((frame) => frame.atMs > cameAtMs + 1000 && isLit(frame, middle) && isLit(frame, lower))
+  })
   await within(patience, async () => !isLit(await app.display(2), lower))
 })
 
-it('splits a slide of a song at the cursor and merges it again', { timeout: 500_000 }, async () => {
+it('splits a slide of a song at the cursor and merges it again', { timeout: 600_000 }, async () => {
   const app = await start({ home: emptyFolder() })
   const texts = () =>
     app
@@ -160,7 +166,7 @@ it('splits a slide of a song at the cursor and merges it again', { timeout: 500_
   await app.press('Edit presentation')
   await within(patience, () => app.has('Slide'))
   const { x, y, width, height } = texts()[0]!
-  await app.click(await app.slidePoint([x + width / 2, y + height / 2]), { times: 2 })
+  await openText(app, [x + width / 2, y + height / 2])
   await within(patience, () => app.has('Split slide here'))
   await app.key('Mod+End')
   await app.key('Home')

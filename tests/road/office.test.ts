@@ -5,7 +5,7 @@ import Deck from 'pptxgenjs'
 import sharp from 'sharp'
 import { expect, it } from 'vitest'
 import { findFiles } from './driver/files.ts'
-import { emptyFolder, start, within, type Program } from './driver/index.ts'
+import { dialogsGone, emptyFolder, start, within, type Program } from './driver/index.ts'
 
 async function writeSermon(): Promise<string> {
   const deck = new Deck()
@@ -43,6 +43,7 @@ async function writeSermon(): Promise<string> {
 }
 
 async function exportAs(app: Program, kind: string, filename: string): Promise<Record<string, Uint8Array>> {
+  await dialogsGone(app)
   await app.key('Mod+Shift+E')
   await within(30, () => app.has(kind))
   await app.press(kind)
@@ -61,7 +62,7 @@ it('takes in a dropped PowerPoint deck, keeps it in the project, and hands it on
   await within(30, () => app.has('Imported PowerPoint presentation (2 slides)'))
   const ink = async (x: number, y: number) => (await app.picture('Slide')).brightness([x, y, 100, 100])
   await within(30, async () => (await ink(1400, 700)) < 0.3 && (await ink(950, 500)) > 0.9)
-  expect(JSON.stringify(app.json('**/files/Sermon.hesk'))).toContain('../assets/Sermon image')
+  await expect.poll(() => JSON.stringify(app.json('**/files/Sermon.hesk'))).toContain('../assets/Sermon image')
 
   const deck = await exportAs(app, 'PowerPoint', 'Sermon.pptx')
   expect(strFromU8(deck['ppt/slides/slide1.xml']!)).toContain('<a:t>Living hope</a:t>')
@@ -101,5 +102,5 @@ it('takes in a design manifest with the pictures of a folder that is typed, and 
       slide.at(slide.width * 0.25, slide.height / 2)[2] > 200 && slide.at(slide.width * 0.75, slide.height / 2)[0] > 200
     )
   })
-  expect(JSON.stringify(app.json('**/files/Harvest.hesk'))).toContain('../assets/Photo')
+  await expect.poll(() => JSON.stringify(app.json('**/files/Harvest.hesk'))).toContain('../assets/Photo')
 })

@@ -29,9 +29,9 @@ it('brings a file that was sent alone, with the picture beside it, into the libr
 
   const app = await start({ home, open: [join(sent, 'Easter.hesk')] })
   await within(40, () => app.has('Rename Easter'))
-  const copy = app.json<typeof file & { slides: typeof slides }>('**/Library/files/Easter.hesk')
-  expect(copy.id).not.toBe('sent')
-  expect(JSON.stringify(copy.slides[0])).toContain('"assetHash"')
+  const copy = () => app.json<typeof file & { slides: typeof slides }>('**/Library/files/Easter.hesk')
+  expect(copy().id).not.toBe('sent')
+  await expect.poll(() => JSON.stringify(copy().slides[0])).toContain('"assetHash"')
   await within(30, () => app.has("Opened in Library. Couldn't find lost.png — shown as placeholders."))
   expect(readFileSync(join(sent, 'Easter.hesk'), 'utf8')).toContain('"id":"sent"')
 })

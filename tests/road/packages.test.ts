@@ -38,7 +38,7 @@ test('a project and a file leave as one file each, and the project comes back be
   await app.press('Share and Publish')
   await app.press('Share as File...')
   await answerPath(app, at('Easter.hesk'), 'Save')
-  await within(15, () => existsSync(at('Easter.hesk')))
+  await within(30, () => existsSync(at('Easter.hesk')))
   await within(30, () => app.has('Saved "Easter.hesk"'))
   const shared = unzipSync(readFileSync(at('Easter.hesk')))
   expect(strFromU8(shared['files/Easter.hesk']!)).toContain('He is risen')
@@ -47,12 +47,12 @@ test('a project and a file leave as one file each, and the project comes back be
   await app.press('Export Package...')
   // The ending is added when the person leaves it out.
   await answerPath(app, at('Morning'), 'Save')
-  await within(15, () => existsSync(at('Morning.heskproject')))
+  await within(30, () => existsSync(at('Morning.heskproject')))
   await dialogsGone(app)
 
   await app.key('Mod+Shift+S')
   await answerPath(app, at('All.hesk'), 'Save')
-  await within(15, () => existsSync(at('All.hesk')))
+  await within(30, () => existsSync(at('All.hesk')))
   expect(strFromU8(unzipSync(readFileSync(at('All.hesk')))['project.hesk']!)).toContain('He is risen')
 
   await app.press('File')
@@ -60,7 +60,7 @@ test('a project and a file leave as one file each, and the project comes back be
   await answerPath(app, at('Morning.heskproject'), 'Open')
   await within(30, () => app.has('Unzip into'))
   await app.press('Import')
-  await within(15, async () => !(await app.has('Unzip into')) && app.has('Slide 1'))
+  await within(30, async () => !(await app.has('Unzip into')) && app.has('Slide 1'))
   const copy = app.json<{ slides: object[] }>('**/Projects/Untitled (2)/files/Easter.hesk')
   expect(JSON.stringify(copy.slides)).toContain('He is risen')
 
@@ -69,6 +69,6 @@ test('a project and a file leave as one file each, and the project comes back be
   await app.press('Import')
   await app.press('Import Package...')
   await answerPath(app, at('Old.hesk'), 'Open')
-  await within(15, () => app.has('Rename Hymns'))
+  await within(30, () => app.has('Rename Hymns'))
   expect(JSON.stringify(app.json('**/Projects/Hymns/files/Hymns.hesk'))).toContain('Abide with me')
 })

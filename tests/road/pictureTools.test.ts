@@ -52,7 +52,7 @@ it('removes a background, finds an object with the wand, and refuses a file that
   await within(30, showsGreen)
   expect(asked).toHaveLength(3)
   await app.quit()
-}, 400_000)
+}, 600_000)
 
 /** The maker's service with one person's account; each of its picture jobs is ready at the second look. */
 async function startPictureService(results: Record<string, (at: string) => object>) {
@@ -122,4 +122,4 @@ it('expands a picture and separates it into layers with an account, and marks by
   await within(60, () => shows(550, 530, [0, 0, 255]))
   await keepPicture(app, 'removed')
   await app.quit()
-}, 400_000)
+}, 600_000)

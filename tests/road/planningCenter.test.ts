@@ -14,7 +14,7 @@ import {
 import type { Playlist } from '../../src/services/playlists/records.ts'
 import { emptyFolder, start, within, writeJson } from './driver/index.ts'
 
-const patience = 20
+const patience = 40
 
 it('imports a plan, makes its songs from their charts, and sends an edit back', async () => {
   const server = await startLoopback({ ...sundayRoutes(), [`POST ${sundayPlanPath}/item_reorder`]: {} })
@@ -34,8 +34,10 @@ it('imports a plan, makes its songs from their charts, and sends an edit back', 
   await press('Import')
   await press('Auto-generate')
   await within(patience, () => app.has('Retry'))
-  expect(song('Amazing Grace')).toContain('sweet')
-  expect(app.json<Playlist>('**/Playlists/files/*.hesk')).toMatchObject({ serviceStart: '10:00', items: { length: 4 } })
+  await expect.poll(() => song('Amazing Grace')).toContain('sweet')
+  await expect
+    .poll(() => app.json<Playlist>('**/Playlists/files/*.hesk'))
+    .toMatchObject({ serviceStart: '10:00', items: { length: 4 } })
 
   for (const below of ['', '/arrangements'])
     server.routes[`GET /services/v2/songs/6${below}`] = server.routes[`GET /services/v2/songs/5${below}`]!
@@ -47,8 +49,10 @@ it('imports a plan, makes its songs from their charts, and sends an edit back', 
   await press('Sync to Planning Center')
   await within(patience, () => app.has('Will be reordered'))
   await press('Sync to Planning Center')
-  await within(patience, () => server.calls.at(-1)!.route.endsWith('item_reorder'))
-  expect(server.calls.at(-1)!.body.data!.attributes).toEqual({ sequence: ['a', 'b', 'd', 'c'] })
+  // Others may follow it.
+  const reorder = () => server.calls.find(({ route }) => route.endsWith('item_reorder'))
+  await within(patience, reorder)
+  expect(reorder()!.body.data!.attributes).toEqual({ sequence: ['a', 'b', 'd', 'c'] })
 
   // A note that is being typed when the window closes.
   await press('Note')

@@ -1,11 +1,20 @@
 import { expect, it } from 'vitest'
 import type { Playlist } from '../../src/services/playlists/records.ts'
-import { emptyFolder, inkOnlyIn, putInLibrary, start, within, type Box, type Program } from './driver/index.ts'
+import {
+  addToPlaylist,
+  emptyFolder,
+  inkOnlyIn,
+  putInLibrary,
+  start,
+  within,
+  type Box,
+  type Program,
+} from './driver/index.ts'
 
 const A: Box = [100, 100, 800, 140]
 const B: Box = [1000, 500, 800, 140]
 const C: Box = [100, 850, 800, 140]
-const patience = 20
+const patience = 40
 const saved = (app: Program) => app.json<Playlist>('**/Playlists/files/Sunday.hesk')
 
 async function add(app: Program, text: string): Promise<void> {
@@ -24,7 +33,11 @@ it('plans a service by typing, runs it by keys, and goes on at its place after a
   await within(patience, () => app.has('New Playlist'))
   await add(app, 'Sunday')
   await within(patience, () => app.has('Type an item to add'))
-  for (const text of ['/header Worship', 'amaz', '4:30', 'Prayer', 'serm', 'Oops']) await add(app, text)
+  await add(app, '/header Worship')
+  await addToPlaylist(app, 'amaz')
+  for (const text of ['4:30', 'Prayer']) await add(app, text)
+  await addToPlaylist(app, 'serm')
+  await add(app, 'Oops')
   await within(patience, () => saved(app).items.length === 5)
   await app.key('Mod+Z')
   await within(patience, () => saved(app).items.length === 4)

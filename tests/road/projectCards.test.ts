@@ -9,15 +9,17 @@ it('leads back to every project, and renames and deletes them', async () => {
   await app.press('New project')
   await app.type('Sunday')
   await app.key('Enter')
-  await within(15, () => app.has('Sunday is ready. What goes into it?'))
+  await within(30, () => app.has('Sunday is ready. What goes into it?'))
   await app.press('Home')
   await within(30, () => app.has('Open Untitled'))
   await app.press('Open Untitled')
-  await within(15, () => app.has('Rename Road'))
-  // Opening ends on the screen that fits the project.
-  await sleep(2000)
-  await app.press('Home')
-  await within(30, () => app.has('Go on with Road'))
+  await within(30, () => app.has('Rename Road'))
+  // Opening ends on the screen that fits the project, whenever that is.
+  await within(60, async () => {
+    await app.press('Home')
+    await sleep(1000)
+    return app.has('Go on with Road')
+  })
   await app.press('All projects')
   await within(30, () => app.has('Project options of Sunday'))
 
@@ -31,7 +33,7 @@ it('leads back to every project, and renames and deletes them', async () => {
   await app.type('Easter')
   await app.key('Enter')
   await within(30, () => app.has('Open Easter'))
-  expect(new Set(folders())).toEqual(new Set(['Easter', 'Untitled']))
+  await expect.poll(() => new Set(folders())).toEqual(new Set(['Easter', 'Untitled']))
   await app.press('Project options of Easter')
   await within(30, () => app.has('Delete'))
   await app.key('End')

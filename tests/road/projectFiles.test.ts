@@ -109,7 +109,7 @@ async function useFiles(home: string) {
   // The watcher tells only of files that come after its first look around, whenever that ends.
   for (
     let wait = 0;
-    wait < 30 && !(events.includes('add') && events.some((one) => one.startsWith('changed')));
+    wait < 200 && !(events.includes('add') && events.some((one) => one.startsWith('changed')));
     wait++
   ) {
     await fs.writeFile(`${folder}/late ${wait}.txt`, bytes)

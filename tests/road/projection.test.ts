@@ -5,7 +5,7 @@ import { measure } from '../../src/content/pour/engineFixture.ts'
 import { buildLyricsContentSource, stampSongLines } from '../../src/content/projection/lyricsSource.ts'
 import { projectContent } from '../../src/content/projection/projectContent.ts'
 import type { HeskSlide } from '../../src/model/records.ts'
-import { emptyFolder, putInLibrary, start, within } from './driver/index.ts'
+import { dialogsGone, emptyFolder, putInLibrary, start, within } from './driver/index.ts'
 
 /** A song whose slides were laid out from its words, in a theme that this library doesn't have. */
 function projectedSong(): object[] {
@@ -63,8 +63,12 @@ it('lays a song out anew in another theme, and takes what is typed on a slide in
   await within(40, async () => (await app.slideTile(1)).brightness([100, 200, 200, 200]) > 0.8)
 
   const lines = ['One', 'Two', 'Three', 'Four', 'Five', 'Six']
-  await app.click([720, 455], { times: 2 })
-  await within(20, () => app.run('document.activeElement.matches("textarea")'))
+  await dialogsGone(app)
+  await within(60, async () => {
+    await app.click([720, 455], { times: 2 })
+    await within(5, () => app.run<boolean>('document.activeElement.matches("textarea")'))
+    return true
+  })
   await app.key('Mod+A')
   for (const [index, line] of lines.entries()) {
     if (index) await app.key('Enter')

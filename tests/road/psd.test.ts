@@ -55,9 +55,8 @@ it('makes one design of several dropped layered files, with their masks, and nam
       [250, 600, 1200, 1020].map((x) => slide.brightness([x, 700, 50, 50]) > 0.5).join() === 'true,false,true,false'
     )
   })
-  const saved = JSON.stringify(app.json('**/files/Easter.hesk'))
   for (const part of ['Living hope', '"Words"', '../assets/Night', '../assets/Light mask'])
-    expect(saved).toContain(part)
+    await expect.poll(() => JSON.stringify(app.json('**/files/Easter.hesk'))).toContain(part)
   await app.quit()
   expect(await app.processesLeft()).toEqual([])
 })

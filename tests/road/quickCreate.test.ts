@@ -27,7 +27,7 @@ it('makes themed slides of a pasted song and a pasted passage', async () => {
   await within(30, () => app.has('Paper'))
   await app.press('Paper')
   await app.press('Continue')
-  await within(10, () => app.has('Save to'))
+  await within(30, () => app.has('Save to'))
   await app.key('Enter')
   await within(30, () => saved().slides.length === 4)
   expect(saved().slides.map(({ name, groupId }) => `${name}: ${groupId}`)).toEqual([

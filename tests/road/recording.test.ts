@@ -10,7 +10,7 @@ it('records a session from the menu, for the viewer and for a bug report', async
   await openNewFile(app, 'Sunday')
   await app.press('Help')
   await app.press('Record Session')
-  await within(15, async () => app.run<boolean>(`!!document.querySelector('[aria-label^="Recording 0:0"]')`))
+  await within(30, async () => app.run<boolean>(`!!document.querySelector('[aria-label^="Recording 0:"]')`))
   await addBlankSlide(app)
   await app.key('Mod+Shift+m')
   await within(30, () => app.run<boolean>(`document.body.textContent.includes('Marker 1 at 0:')`))

@@ -10,6 +10,7 @@ import {
   emptyFolder,
   inkOnlyIn,
   nameNewFile,
+  openText,
   putInLibrary,
   sleep,
   start,
@@ -121,7 +122,7 @@ it('makes a file for a slide that has none, saves steady typing, and pastes and 
   await app.press('Chart', { button: 'right' })
   await within(patience, () => app.has('wretch'))
   await app.press('wretch')
-  expect(await chart()).toBe('That saved a wretch')
+  await expect.poll(chart).toBe('That saved a wretch')
   await app.key('Escape')
   await app.press('Discard')
 
@@ -164,7 +165,7 @@ it('shows the room neither a foreign background, half a word, nor the page of a 
   await app.press('Create')
   await within(patience, () => app.has('Slide'))
   const before = await app.display(2)
-  await app.click(await app.slidePoint([200, 150]), { times: 2 })
+  await openText(app, [200, 150])
   await app.key('Mod+A')
   await app.type('Amaz')
   await within(patience, () => JSON.stringify(app.json('**/files/Song.hesk')).includes('Amaz'))

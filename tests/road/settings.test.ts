@@ -4,6 +4,7 @@ import { expect, it } from 'vitest'
 import {
   answerPath,
   black,
+  dialogsGone,
   emptyFolder,
   openNewFile,
   presentFromLibrary,
@@ -32,9 +33,10 @@ it('moves to another workspace with everything saved, finds what is there, and s
   expect(JSON.stringify(app.json('**/Untitled/files/Easter.hesk'))).toContain('risen')
   expect(existsSync(join(team, 'Library/project.hesk'))).toBe(true)
   await app.press('Close')
-  expect(await app.isOn('Home')).toBe(true)
+  await within(30, () => app.isOn('Home'))
   await within(30, async () => !(await app.has('Untitled')))
 
+  await dialogsGone(app)
   await app.key('Mod+n')
   await within(30, () => app.has('Kind of file'))
   await app.type('Lent')
@@ -46,7 +48,7 @@ it('moves to another workspace with everything saved, finds what is there, and s
   await app.press('Home')
   // Whoever types at once loses no letter.
   await app.key('Mod+k')
-  await app.type('lent')
+  for (const letter of 'lent') await app.key(letter)
   await within(30, () => app.has('Open in editor'))
   await app.key('Enter')
   await within(30, () => app.isOn('Create'))
@@ -84,9 +86,12 @@ it('leads through the setup assistant, and shows the catalogue’s source to a d
   await app.press('Continue')
   await keepPicture(app, 'ready')
   await app.press('Get Started')
-  expect(app.json('**/Projects/Grace*/project.hesk')).toMatchObject({ name: 'Grace Church', isBrand: true })
+  await expect
+    .poll(() => app.json('**/Projects/Grace*/project.hesk'))
+    .toMatchObject({ name: 'Grace Church', isBrand: true })
   await within(30, async () => (await app.has('Grace Church')) && !(await app.has('Untitled')))
 
+  await dialogsGone(app)
   await app.key('Mod+,')
   await within(30, () => app.has('Developer'))
   await keepPicture(app, 'settings')

@@ -23,7 +23,7 @@ async function startHangingService() {
   return Object.assign(service, { address: `http://127.0.0.1:${(server.address() as AddressInfo).port}` })
 }
 
-it('shows a picture and a clip while twenty outside calls hang', { timeout: 300_000 }, async () => {
+it('shows a picture and a clip while twenty outside calls hang', { timeout: 600_000 }, async () => {
   const app = await start({ home: emptyFolder(), displays: ['1920x1080', '1280x720'], outputResolution: 1 / 3 })
   await openNewFile(app, 'Media')
   const isStored = (name: string) => JSON.stringify(app.json('**/files/Media.hesk')).includes(name)

@@ -81,7 +81,7 @@ it('tells of words that overflow, flows them in a star, and anchors them to a sh
   await keepPicture(app, 'template-picker')
   await within(30, () => JSON.stringify(app.json('**/files/Text.hesk')).includes('templateSlideId'))
   await app.quit()
-}, 300_000)
+}, 600_000)
 
 it('counts down on the canvas in amber and red, and a button on the slide runs its action', async () => {
   const app = await start({ home: emptyFolder() })
@@ -91,12 +91,13 @@ it('counts down on the canvas in amber and red, and a button on the slide runs i
   await chooseInField(app, 'Shows', 'Timers')
   await app.press('Add timer')
   await app.press('Color follows timer')
-  await enterInField(app, 'Duration of Timer', '0:15')
+  // Long enough for a busy machine to see it amber.
+  await enterInField(app, 'Duration of Timer', '0:40')
   expect(await inkOf(app)).toBe('white')
   await app.press('Start Timer')
   await within(30, async () => (await inkOf(app)) === 'amber')
   await keepPicture(app, 'timer')
-  await within(30, async () => (await inkOf(app)) === 'red')
+  await within(90, async () => (await inkOf(app)) === 'red')
 
   await drawShape(app, 'Rectangle', [600, 700, 600, 200])
   await quickAdd(app, 'trigger')
@@ -113,4 +114,4 @@ it('counts down on the canvas in amber and red, and a button on the slide runs i
   await app.press('Button')
   await within(30, async () => (await inkOf(app)) === 'white')
   await app.quit()
-}, 300_000)
+}, 600_000)

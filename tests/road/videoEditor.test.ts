@@ -22,8 +22,10 @@ it('cuts two clips, parks inside their dissolve and exports the film', async () 
     const [red, , blue] = (await app.picture()).at(Math.round(x), Math.round(y))
     return `${red > 50 ? 'red' : ''}${blue > 50 ? 'blue' : ''}`
   }
-  await app.run(`localStorage.setItem('hesk-editor-timeline-edit-mode', 'true'); location.reload()`)
-  await within(60, () => app.has('Video'))
+  await app.run(`localStorage.setItem('hesk-editor-timeline-edit-mode', 'true')
+    globalThis.isOld = true
+    location.reload()`)
+  await within(60, async () => (await app.run<boolean>('!globalThis.isOld')) && app.has('Video'))
   await app.press('Video')
   await within(60, () => app.run<boolean>(`document.body.textContent.includes('No clips yet')`))
   await app.dropFiles(clips, await middleOf(app, '[aria-label="Timeline track"]'))
@@ -79,4 +81,4 @@ it('cuts two clips, parks inside their dissolve and exports the film', async () 
   await within(40, () => app.has('Quick Add'))
   await keepPicture(app, 'timeline-back')
   await app.quit()
-}, 400_000)
+}, 600_000)

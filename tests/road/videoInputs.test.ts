@@ -7,7 +7,7 @@ const patience = 90
 const isGreen = ([red, green]: number[]) => green! > 100 && red! < 60
 const isInverted = ([red, green]: number[]) => red! > 200 && green! < 160
 
-it('adds a camera, gives it an effect, and puts it on a shape', { timeout: 500_000 }, async () => {
+it('adds a camera, gives it an effect, and puts it on a shape', { timeout: 600_000 }, async () => {
   const home = emptyFolder()
   const app = await start({ home, env: { HESK_TEST_DEVICES: '1' } })
   const preview = async () => (await app.picture('Preview of Desk')).at(20, 80)

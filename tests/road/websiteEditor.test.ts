@@ -81,7 +81,12 @@ it(
       '1 page added: Giving',
       'Footer links changed',
     ])
-    await within(30, async () => site.builds[0]!.status === 'live' && (await app.has('Published. The site is live.')))
+    // The first publish ended with the same words.
+    await within(
+      30,
+      async () =>
+        site.builds.length > 1 && site.builds[0]!.status === 'live' && (await app.has('Published. The site is live.')),
+    )
     expect(site.curation).toMatchObject({
       home: { featured: { pack: 2 } },
       sections: [{}, { rows: [{ query: { query: 'byTag', tag: 'winter' } }] }],

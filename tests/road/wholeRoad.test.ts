@@ -36,7 +36,7 @@ const A: Box = [530, 510, 770, 140]
 const B: Box = [1000, 100, 800, 140]
 const C: Box = [100, 850, 800, 140]
 /** Seconds. Only what never comes may fail: how fast it comes is measured by the benchmarks. */
-const patience = 20
+const patience = 40
 const machine = { displays: ['1920x1080', '1280x720'], outputResolution: 1 / 3 }
 
 async function addSlide(app: Program, box: Box, words: string): Promise<void> {
@@ -114,7 +114,7 @@ async function changeSlides(app: Program): Promise<void> {
 
 it(
   'leads from an empty folder to the screen in the room, and back there after a crash',
-  { timeout: 480_000 },
+  { timeout: 600_000 },
   async () => {
     let app = await start({ home: emptyFolder(), ...machine })
     await makeSlides(app)

@@ -7,7 +7,7 @@ import type { HeskFile } from '../../src/model/records.ts'
 import type { Playlist } from '../../src/services/playlists/records.ts'
 import { startAudienceService } from '../services/audience/index.ts'
 import { goLive, patience, pressInTurn, signIn, wholeService, workspaceOf } from './audienceChurch.ts'
-import { emptyFolder, middleOf, start, within, type Program } from './driver/index.ts'
+import { addToPlaylist, emptyFolder, middleOf, start, within, type Program } from './driver/index.ts'
 import { addOutput, closeOutputList, openOutputList, switchOutput, watchPaints } from './driver/liveShow.ts'
 import type { Point } from './driver/page.ts'
 import { isNear, readTake } from './driver/takes.ts'
@@ -93,8 +93,7 @@ async function prepare(app: Program, folder: string): Promise<void> {
   await within(patience, () => app.has('New Playlist'))
   await app.type('Sunday\n')
   for (const [index, name] of ['Morning', 'John', 'Sermon', 'Poll'].entries()) {
-    await within(patience, () => app.has('Type an item to add'))
-    await app.type(`${name}\n`)
+    await addToPlaylist(app, name)
     await within(patience, () => app.json<Playlist>('**/Playlists/files/Sunday.hesk').items.length > index)
   }
   await pressInTurn(app, 'Control with Orvane')
@@ -193,7 +192,7 @@ it('carries a church through a whole Sunday', wholeService, async () => {
 
   await pressInTurn(app, 'Orvane options', 'End session', 'End')
   await within(patience, () => service.session().record.status === 'ended')
-  expect((await phone.shows()).words).toEqual([])
+  await expect.poll(async () => (await phone.shows()).words).toEqual([])
   await within(patience, () => JSON.stringify(app.json('**/Session Records/**/*.json')).includes('"responses":1'))
   await app.quit('Close all')
   expect(await app.processesLeft()).toEqual([])

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { Layer } from '../../src/layers/layer.ts'
 import type { HeskFile } from '../../src/model/records.ts'
-import { emptyFolder, start, within, type Program } from './driver/index.ts'
+import { emptyFolder, openText, start, within, type Program } from './driver/index.ts'
 
 const hymn = `Grace Hymn
 
@@ -27,7 +27,7 @@ async function begin(type: string, home = emptyFolder()): Promise<Program> {
 }
 async function create(app: Program): Promise<void> {
   await app.press('Continue')
-  await within(10, () => app.has('Save to'))
+  await within(30, () => app.has('Save to'))
   await app.key('Enter')
 }
 async function retheme(app: Program, name: string): Promise<void> {
@@ -70,8 +70,7 @@ it('keeps a song’s slides and sheet in step through edits on both, a restart a
   await app.press('Edit presentation')
   await within(30, () => app.has('Slide'))
   await app.pressTest('slide-tile', 3)
-  await app.click(await app.slidePoint([960, 520]), { times: 2 })
-  await within(20, () => app.run('document.activeElement.matches("textarea")'))
+  await openText(app, [960, 520])
   await app.key('Mod+A')
   await app.type('I once was lost\nBut now am found\nWas blind')
   await app.key('Escape')

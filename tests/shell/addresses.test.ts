@@ -54,7 +54,7 @@ beforeAll(async () => {
   shell = await startShell(
     {},
     {
-      outsideSilenceMs: 3000,
+      outsideSilenceMs: 10_000,
       originFor: (address) => (address.startsWith('ws') ? 'https://wanted.example' : undefined),
     },
   )
@@ -180,7 +180,7 @@ test('a service that falls silent fails its call, and a stream of events may res
   const silent = await startOutside(({ url }, response) => {
     if (url === '/never') return
     response.writeHead(200, { 'content-type': url === '/events' ? 'text/event-stream' : 'text/plain' }).write('begun')
-    if (url === '/events') setTimeout(() => response.end(', ended'), 4000)
+    if (url === '/events') setTimeout(() => response.end(', ended'), 12_000)
   })
   const win = await openPage(shell, 'page')
   const results = await win.run(`Promise.all(['never', 'half', 'events'].map((path) =>

@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { expect, onTestFinished, test } from 'vitest'
@@ -45,7 +45,7 @@ test('a second launch hands over and ends, and nothing is left at the end', asyn
   expect(await first.next()).toEqual({ ended: true })
   // It ends by itself: no timer, socket or process holds it.
   expect((await first.ended)[0]).toBe(0)
-  expect(processesOf(folder)).toEqual([])
+  await expect.poll(() => processesOf(folder)).toEqual([])
 })
 
 test('a host that is killed leaves no browser, and the next start finds what pages stored, but no zoom', async () => {
@@ -58,7 +58,10 @@ test('a host that is killed leaves no browser, and the next start finds what pag
   const before = await first.next()
   expect(before).toMatchObject({ before: null, scale: 1 })
   // The browser writes its storage a moment later.
-  await new Promise((resolve) => setTimeout(resolve, 6000))
+  const stored = join(profile, 'Local Storage/leveldb')
+  await expect
+    .poll(() => readdirSync(stored).map((name) => readFileSync(join(stored, name), 'latin1')))
+    .toContainEqual(expect.stringContaining('by the last start'))
   first.child.kill('SIGKILL')
   await first.ended
 
@@ -66,10 +69,12 @@ test('a host that is killed leaves no browser, and the next start finds what pag
   const after = await next.next()
   expect(after).toMatchObject({ before: 'by the last start' })
   expect(after.port).not.toBe(before.port)
-  expect(processesOf(folder).filter((line) => line.trim().startsWith(`${before.browserPid} `))).toEqual([])
+  await expect
+    .poll(() => processesOf(folder).filter((line) => line.trim().startsWith(`${before.browserPid} `)))
+    .toEqual([])
   next.child.kill('SIGTERM')
   await next.ended
-  expect(processesOf(folder)).toEqual([])
+  await expect.poll(() => processesOf(folder)).toEqual([])
 })
 
 test('a browser that ends by itself is noticed, and how it ended', async () => {

@@ -59,7 +59,7 @@ export const once = (win: Win, event: Parameters<Win['on']>[0]) =>
   })
 
 export async function until<T>(ask: () => T | Promise<T>, whatFor: string): Promise<NonNullable<T>> {
-  for (const limit = Date.now() + 25_000; Date.now() < limit;) {
+  for (const limit = Date.now() + 90_000; Date.now() < limit;) {
     const value = await ask()
     if (value) return value
     await new Promise((resolve) => setTimeout(resolve, 10))

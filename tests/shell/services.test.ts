@@ -41,7 +41,7 @@ afterAll(() => shell?.end())
 test('websites are captured as they look, by windows that leave nothing', async () => {
   const before = shell.windows().length
   const { router, page: bridge } = joinPageAndHost()
-  registerImageHandlers({ router, shell }, { limits: { ...captureLimits, CAPTURE_TIMEOUT_MS: 8000 } })
+  registerImageHandlers({ router, shell }, { limits: { ...captureLimits, CAPTURE_TIMEOUT_MS: 25_000 } })
   const capture = (path: string) => bridge.image.captureWebsite(outside + path, { width: 640, height: 360 })
 
   const [plain, popup] = await Promise.all([capture('/cookie'), capture('/popup')])

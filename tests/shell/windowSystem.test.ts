@@ -9,8 +9,7 @@ const programs = ['Xvfb', 'openbox', 'xdotool'].map((name) => findProgram([name]
 
 /** The same layer with real windows, where the machine can lend a screen that nobody sees. */
 describe.skipIf(programs.includes(null))('under a window manager', () => {
-  const display = `:${90 + (process.pid % 900)}`
-  const surroundings = { ...process.env, DISPLAY: display }
+  const surroundings = { ...process.env }
   const helpers: ChildProcess[] = []
   const before = process.env.DISPLAY
   let shell: ChromiumShell
@@ -27,11 +26,13 @@ describe.skipIf(programs.includes(null))('under a window manager', () => {
     xdotool('search', '--onlyvisible', '--name', title).split('\n').filter(Boolean).length
 
   beforeAll(async () => {
-    const screen = spawn('Xvfb', [display, '-screen', '0', '1280x800x24', '-displayfd', '3'], {
+    // It takes a number that is free: other tests have screens too.
+    const screen = spawn('Xvfb', ['-screen', '0', '1280x800x24', '-displayfd', '3'], {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
     })
     helpers.push(screen)
-    await happens(screen.stdio[3]!, 'data')
+    const display = `:${String(await happens(screen.stdio[3]!, 'data')).trim()}`
+    surroundings.DISPLAY = display
     helpers.push(spawn('openbox', { env: surroundings, stdio: 'ignore' }))
     process.env.DISPLAY = display
     shell = await startShell(

@@ -17,7 +17,7 @@ beforeAll(async () => {
       links: `<a id="same" href="links">same</a> <a id="out" href="${'https://example.invalid/'}">out</a>
         <a id="blank" href="mailto:someone@example.invalid" target="_blank">mail</a>`,
     },
-    { pageAnswersWithinMs: 400 },
+    { pageAnswersWithinMs: 2000 },
   )
 })
 afterAll(() => shell?.end())
@@ -56,8 +56,7 @@ test('a page goes where its window allows, and nowhere else', async () => {
   const win = await openPage(shell, 'links')
   const asked: object[] = []
   const off = win.on('navigate', (request) => void asked.push(request))
-  await win.run(`same.click()`)
-  await once(win, 'loaded')
+  await Promise.all([once(win, 'loaded'), win.run(`same.click()`)])
   await win.run('out.click(), blank.click(), void open("https://example.invalid/pop", "name")')
   await win.run(`void (location.href = "${outside}")`)
   await until(() => asked.length === 4, 'the questions')

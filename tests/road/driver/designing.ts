@@ -31,10 +31,19 @@ export async function enterInField(app: Program, field: string, text: string): P
   await app.key('Enter')
 }
 
+/** Opens a text of the slide for writing. The canvas takes no press before it has drawn the slide. */
+export async function openText(app: Program, point: Point): Promise<void> {
+  await within(60, async () => {
+    await app.click(await app.slidePoint(point), { times: 2 })
+    await within(5, () => app.run<boolean>('document.activeElement.matches("textarea")'))
+    return true
+  })
+}
+
 /** The middle of an element, in pixels of the window. */
 export async function middleOf(app: Program, selector: string): Promise<Point> {
   const element = `document.querySelector(${JSON.stringify(selector)})`
-  await within(20, () => app.run<boolean>(`Boolean(${element}?.getClientRects().length)`))
+  await within(40, () => app.run<boolean>(`Boolean(${element}?.getClientRects().length)`))
   return app.run<Point>(
     `(({ x, y, width, height }) => [x + width / 2, y + height / 2])(${element}.getBoundingClientRect())`,
   )
@@ -54,7 +63,7 @@ export async function colorAt(app: Program, [x, y]: Point): Promise<[number, num
 
 export async function quickAdd(app: Program, words: string): Promise<void> {
   await app.press('Quick Add')
-  await within(20, () => app.run<boolean>(`document.activeElement.placeholder?.startsWith('Add…')`))
+  await within(40, () => app.run<boolean>(`document.activeElement.placeholder?.startsWith('Add…')`))
   await app.type(`${words}\n`)
 }
 
@@ -68,7 +77,7 @@ export async function keepPicture(app: Program, name: string): Promise<void> {
 
 /** Picks from a list of the system's own, whose rows no press reaches. */
 export async function chooseInField(app: Program, field: string, option: string): Promise<void> {
-  await within(20, () =>
+  await within(40, () =>
     app.run<boolean>(`(() => {
       const list = [...document.querySelectorAll('select')].find((one) =>
         [one.ariaLabel, one.labels[0]?.firstChild.textContent].includes(${JSON.stringify(field)}))

@@ -5,16 +5,16 @@ import { within } from './within.ts'
 
 /** Makes a file with one empty slide, from a program that was just started. */
 export async function openNewFile(app: Program, name: string): Promise<void> {
-  await within(20, () => app.has('Untitled'))
+  await within(40, () => app.has('Untitled'))
   await app.press('Create')
   await app.press('New file')
   await nameNewFile(app, name)
-  await within(20, () => app.has(`Rename ${name}`))
+  await within(40, () => app.has(`Rename ${name}`))
 }
 
 /** Answers the question for a new file, and takes the theme's title off its slide. */
 export async function nameNewFile(app: Page, name: string): Promise<void> {
-  await within(30, () => app.has('Kind of file'))
+  await within(40, () => app.has('Kind of file'))
   await app.type(name)
   await app.key('Enter')
   // The file waits for its theme, which a first start writes first. What is dropped while the canvas takes the place of
@@ -40,7 +40,7 @@ export async function answerPath(app: Program, path: string, button: string): Pr
 
 /** As long as one fades it takes what is pressed, and the keys for what lies behind it do nothing. */
 export const dialogsGone = (app: Program): Promise<void> =>
-  within(30, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`))
+  within(40, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`))
 
 export async function addBlankSlide(app: Program): Promise<void> {
   await app.press('Add slide')

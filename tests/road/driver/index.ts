@@ -3,7 +3,7 @@ export { emptyFolder } from './files.ts'
 export { between, black, changing, inkOnlyIn, litAgainst, type Box, type Picture } from './picture.ts'
 export { start, type Program } from './program.ts'
 export { sleep, within } from './within.ts'
-export { presentFromLibrary, putInLibrary, putSlidesInLibrary, writeJson } from './library.ts'
+export { addToPlaylist, presentFromLibrary, putInLibrary, putSlidesInLibrary, writeJson } from './library.ts'
 export {
   chooseInField,
   colorAt,
@@ -12,6 +12,7 @@ export {
   enterInField,
   keepPicture,
   middleOf,
+  openText,
   quickAdd,
   savedLayers,
 } from './designing.ts'

@@ -30,18 +30,23 @@ export function putSlidesInLibrary(home: string, name: string, contents: object[
   writeJson(join(folder, `files/${name}.hesk`), { ...file, id: name, slides, ...more })
 }
 
+/** By typing, as a row of the playlist that is open. What the library has not read yet would become a mere title. */
+export async function addToPlaylist(editor: Page, name: string): Promise<void> {
+  await within(60, () => editor.has('Type an item to add'))
+  await editor.type(name)
+  const offered = `document.querySelector('#quick-entry-option-0').innerText`
+  await within(60, () => editor.run<boolean>(`!${offered}.startsWith('Add "')`))
+  await editor.key('Enter')
+}
+
 /** From the first screen to the console, with a presentation of the library loaded. */
 export async function presentFromLibrary(editor: Page, name: string): Promise<void> {
   const whenThere = (text: string) => within(60, () => editor.has(text))
   for (const button of ['Present', 'New playlist…']) await whenThere(button).then(() => editor.press(button))
-  for (const [field, text] of [
-    ['New Playlist', 'Sunday'],
-    ['Type an item to add', name],
-  ] as const) {
-    await whenThere(field)
-    await editor.type(text)
-    await editor.key('Enter')
-  }
+  await whenThere('New Playlist')
+  await editor.type('Sunday')
+  await editor.key('Enter')
+  await addToPlaylist(editor, name)
   await whenThere('Control with Orvane')
   await editor.press('Control with Orvane')
   await whenThere('Program')

@@ -6,7 +6,7 @@ import { createFill } from '../../../src/fills/createFill.ts'
 import type { Fill } from '../../../src/fills/fill.ts'
 import { createShapeLayer } from '../../../src/layers/factories.ts'
 import { createEmptyPresentationManifest } from '../../../src/model/fileBuilders.ts'
-import { putInLibrary } from './library.ts'
+import { addToPlaylist, putInLibrary } from './library.ts'
 import type { Program } from './program.ts'
 import { within } from './within.ts'
 
@@ -84,9 +84,7 @@ export async function presentShow(app: Program): Promise<void> {
   await within(patience, () => app.has('New Playlist'))
   await app.type('Sunday')
   await app.key('Enter')
-  await within(patience, () => app.has('Type an item to add'))
-  await app.type('show')
-  await app.key('Enter')
+  await addToPlaylist(app, 'show')
   await within(patience, () => app.json<{ items: [] }>('**/Playlists/files/Sunday.hesk').items.length > 0)
   await pressAll(app, 'Control with Orvane')
   await within(patience, () => app.count('ovc-slide-tile'))
@@ -118,12 +116,14 @@ export async function switchOutput(
 }
 
 /** Of the output that was turned on last: from now on the host's `painted` is a colour of its picture. */
-export const watchPaints = (app: Program, share = 1 / 2): Promise<unknown> =>
-  app.host(`{
+export const watchPaints = (app: Program, share = 1 / 2): Promise<void> =>
+  within(patience, () =>
+    app.host(`{
     const { handle } = [...__e2eOutputBindings.values()].at(-1)
     handle.addSink(({ width, height, bitmap }) => {
       const at = (Math.floor(height * ${share}) * width + Math.floor(width * ${share})) * 4
       globalThis.painted = Array.from(bitmap().subarray(at, at + 3)).reverse()
     })
-    0
-  }`)
+    true
+  }`),
+  )

@@ -176,7 +176,7 @@ export class Page {
   }
   private async restingPoint(look: () => Promise<Point | null>, isHidden: string): Promise<Point> {
     let point: Point | null = null
-    await within(20, async () => {
+    await within(30, async () => {
       const before = String(point)
       point = await look()
       if (!point) throw new Error(isHidden)
@@ -225,11 +225,19 @@ export class Page {
 
   // the slide being edited; points and boxes in its own units
 
+  /** Waits until the slide is there and stands still, and for menus that fade: they take what is pressed. */
   async slidePoint([x, y]: Point, unitsWide = 1920): Promise<Point> {
-    const [left, top, width] = await this.run<[number, number, number]>(`(() => {
-      const { left, top, width } = document.querySelector('[data-editor-overlay]').getBoundingClientRect()
-      return [left, top, width]
-    })()`)
+    await within(5, () => this.run<boolean>(`!document.querySelector('.MuiModal-root')`)).catch(() => {})
+    let place: [left: number, top: number, width: number] = [0, 0, 0]
+    await within(40, async () => {
+      const before = String(place)
+      place = await this.run<typeof place>(`(() => {
+        const { left, top, width } = document.querySelector('[data-editor-overlay]').getBoundingClientRect()
+        return [left, top, width]
+      })()`)
+      return place[2] > 0 && String(place) === before
+    })
+    const [left, top, width] = place
     const scale = width / unitsWide
     return [left + x * scale, top + y * scale]
   }
@@ -251,11 +259,19 @@ export class Page {
         await this.send('Input.dispatchKeyEvent', { type: 'keyUp', ...event, text: undefined })
     }
   }
+  /** A field that a press opens may come a moment later, and what is typed before is lost. */
+  private async fieldFocused(): Promise<void> {
+    const isField = `(({ activeElement: one }) => one.matches('input, textarea') || one.isContentEditable)(document)`
+    // Without one, the keys are for whatever has the focus.
+    await within(5, () => this.run<boolean>(isField)).catch(() => {})
+  }
   async type(text: string): Promise<void> {
+    await this.fieldFocused()
     for (const letter of text) await this.key(letter === '\n' ? 'Enter' : letter)
   }
   /** All at once, as from the clipboard. */
   async paste(text: string): Promise<void> {
+    await this.fieldFocused()
     await this.send('Input.insertText', { text })
   }
 

@@ -96,7 +96,7 @@ export class Program extends Page {
       const link = await BrowserLink.open(profile, () => child.exitCode === null)
       let page: Page | null = null
       // The browser comes first: the program still looks whether its pages are current.
-      await within(40, async () => {
+      await within(60, async () => {
         const target = (await Program.targets(link)).find(({ url }) => url.startsWith(ownAddress))
         if (target) page ??= await Page.attach(link, target.targetId)
         return page?.run<boolean>('document.readyState === "complete" && globalThis.desktopAPI !== undefined')
@@ -113,9 +113,9 @@ export class Program extends Page {
   /** The very first start asks for usage data, above everything else. */
   private async answerFirstQuestion(): Promise<void> {
     if (await this.run('localStorage.getItem("hesk-editor-usage-consent")')) return
-    await within(20, () => this.has('No, thanks'))
+    await within(40, () => this.has('No, thanks'))
     await this.press('No, thanks')
-    await within(20, async () => !(await this.has('No, thanks')))
+    await within(40, async () => !(await this.has('No, thanks')))
   }
 
   private static async allTargets(link: BrowserLink): Promise<TargetInfo[]> {
@@ -142,7 +142,7 @@ export class Program extends Page {
   /** Another window, by its title. */
   async page(title: string): Promise<Page> {
     let found: TargetInfo | undefined
-    await within(20, async () => (found = (await Program.targets(this.link)).find((target) => target.title === title)))
+    await within(40, async () => (found = (await Program.targets(this.link)).find((target) => target.title === title)))
     return this.pageOf(found!.targetId)
   }
   /** The question that the program asks in a small window of its own. */
@@ -150,7 +150,7 @@ export class Program extends Page {
     let found: TargetInfo | undefined
     const isAsked = ({ url, title }: TargetInfo) =>
       url.startsWith(blank) && Boolean(title) && !title.startsWith('about:')
-    await within(20, async () => (found = (await Program.allTargets(this.link)).find(isAsked)))
+    await within(40, async () => (found = (await Program.allTargets(this.link)).find(isAsked)))
     return this.pageOf(found!.targetId)
   }
   private async pageOf(targetId: string): Promise<Page> {
@@ -217,7 +217,7 @@ export class Program extends Page {
   /** Ends the editor's page process as a crash would. */
   async crashPage(): Promise<void> {
     void this.send('Page.crash').catch(() => {})
-    await within(20, () => this.log.includes("The page's process ended"))
+    await within(40, () => this.log.includes("The page's process ended"))
   }
 
   // slides of the live console
@@ -261,7 +261,7 @@ export class Program extends Page {
   /** Runs a script inside the host. */
   async host<Answer>(expression: string): Promise<Answer> {
     let address = ''
-    await within(20, async () => (address = /ws:\/\/127\.0\.0\.1:\d+\/[\w-]+/.exec(this.log)?.[0] ?? ''))
+    await within(40, async () => (address = /ws:\/\/127\.0\.0\.1:\d+\/[\w-]+/.exec(this.log)?.[0] ?? ''))
     const link = await BrowserLink.connect(address)
     if (!link) throw new Error('The host has ended.')
     // Left open, the line would keep the host from ending.
@@ -270,7 +270,7 @@ export class Program extends Page {
   /** Processes of this program that still run after a moment's grace. */
   async processesLeft(): Promise<string[]> {
     const left = () => stillRunning(this.family, this.home).map(({ pid, command }) => `${pid} ${command}`)
-    await within(3, () => !left().length).catch(() => {})
+    await within(10, () => !left().length).catch(() => {})
     return left()
   }
   /** As by a power cut. */

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { expect } from 'vitest'
-import { inkOnlyIn, start, within, type Box, type Program } from './index.ts'
+import { addToPlaylist, inkOnlyIn, start, within, type Box, type Program } from './index.ts'
 
 export const A: Box = [100, 100, 800, 140]
 export const B: Box = [1000, 500, 800, 140]
@@ -30,9 +30,7 @@ export async function present(home: string, names: string[], env = {}): Promise<
   await app.type('Sunday')
   await app.key('Enter')
   for (const [index, name] of names.entries()) {
-    await within(patience, () => app.has('Type an item to add'))
-    await app.type(name)
-    await app.key('Enter')
+    await addToPlaylist(app, name)
     await within(patience, () => app.json<{ items: unknown[] }>('**/Playlists/files/Sunday.hesk').items.length > index)
   }
   await press(app, 'Control with Orvane')

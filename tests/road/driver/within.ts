@@ -9,9 +9,12 @@ const slowness = () => Math.min(3, Math.max(1, loadavg()[0]! / availableParallel
 
 /** Repeats a check until it holds. A check that throws doesn't hold yet; its last error is told at the end. */
 export async function within(seconds: number, check: () => unknown): Promise<void> {
-  const until = performance.now() + seconds * 1000 * slowness()
+  const start = performance.now()
+  let until = start
   for (;;) {
     const began = performance.now()
+    // The machine may become busy only meanwhile.
+    until = Math.max(until, start + seconds * 1000 * slowness())
     let problem: unknown = null
     try {
       const left = wait(Math.max(0, until - performance.now()) + 1000, hung, { ref: false })
