@@ -49,7 +49,7 @@ export async function startSoundServer(speakers: string[]) {
         '-i',
         `${name}.monitor`,
         '-t',
-        '0.6',
+        '1.5',
         '-af',
         'pan=mono|c0=c0',
         '-ar',
@@ -59,11 +59,9 @@ export async function startSoundServer(speakers: string[]) {
         '-',
       ]
       const { stdout } = await run('ffmpeg', listening, { ...options, encoding: 'buffer' })
-      const strengths = strengthsOf(new Float32Array(Uint8Array.from(stdout).buffer), hertz).sort(
-        (one, other) => one - other,
-      )
-      // A busy machine leaves holes.
-      return strengths.at(-2)!
+      // A busy machine leaves holes: such short stretches lie between them.
+      const strengths = strengthsOf(new Float32Array(Uint8Array.from(stdout).buffer), hertz, 0.02)
+      return strengths.sort((one, other) => one - other).at(-2)!
     },
     singIntoMicrophone(hertz: number): void {
       const singing = [
