@@ -1,11 +1,10 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { account, startAudienceService } from '../../../tests/services/audience/index.ts'
 import { initialAudienceSession } from '../../hooks/editorStore/audienceSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { deckOf, layerOf, startConsole } from '../../presenting/console/consoleFixture.ts'
 import { ovcActivateSlide, ovcLoadActivePresentation } from '../../presenting/console/index.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { createSession, loginWithWordPress, setCoOperatorIdentity } from '../../services/orvane/client/index.ts'
+import { startLiveSession } from '../../../tests/services/audience/liveSession.ts'
 import { ovTriggerTriviaPoll } from './trivia.ts'
 
 const { getState, setState } = useEditorStore
@@ -16,13 +15,7 @@ afterEach(() => {
 
 it('asks a question that did not reach the phones when its slide is pressed again', async () => {
   startConsole()
-  const service = await startAudienceService()
-  const { token } = await loginWithWordPress(service.address, account.token)
-  const chat = { enabled: true, mode: 'open', filter: 'off' } as const
-  const ovSession = await createSession({ baseUrl: service.address, token }, 'Sunday', chat)
-  const { publisherKey } = service.session()
-  setCoOperatorIdentity(ovSession.id, { controllerId: 'desk', name: 'Desk', publisherKey })
-  setState({ ovBaseUrl: service.address, ovToken: token, ovSession, ovStatus: 'live', ovBroadcasting: true })
+  const service = await startLiveSession()
   const answer = (choice: string) =>
     layerOf(choice, { parentId: 'group', action: { actionId: 'vote', options: { choice } } } as never)
   const group = layerOf('group', { type: 'group', group: { trivia: { mode: 'poll', correctOptionId: 'a' } } } as never)

@@ -1,10 +1,9 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { account, startAudienceService } from '../../../tests/services/audience/index.ts'
 import { initialAudienceSession } from '../../hooks/editorStore/audienceSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { deckOf, layerOf, startConsole } from '../../presenting/console/consoleFixture.ts'
 import { ovcActivateSlide, ovcLoadActivePresentation, ovcToggleOverlay } from '../../presenting/console/index.ts'
-import { createSession, loginWithWordPress, setCoOperatorIdentity } from '../../services/orvane/client/index.ts'
+import { startLiveSession } from '../../../tests/services/audience/liveSession.ts'
 import { advanceSessionToSlide, ovSetOverlay } from './broadcast.ts'
 
 afterEach(() => {
@@ -14,19 +13,7 @@ afterEach(() => {
 
 it('takes phones through a presentation that is too long for one message to the service', async () => {
   startConsole()
-  const service = await startAudienceService()
-  const { token } = await loginWithWordPress(service.address, account.token)
-  const chat = { enabled: true, mode: 'open', filter: 'off' } as const
-  const ovSession = await createSession({ baseUrl: service.address, token }, 'Sunday', chat)
-  const { publisherKey } = service.session()
-  setCoOperatorIdentity(ovSession.id, { controllerId: 'desk', name: 'Desk', publisherKey })
-  useEditorStore.setState({
-    ovBaseUrl: service.address,
-    ovToken: token,
-    ovSession,
-    ovStatus: 'live',
-    ovBroadcasting: true,
-  })
+  const service = await startLiveSession()
   const layers = [layerOf('plate', { name: 'long '.repeat(2000) })]
   const slides = Array.from({ length: 60 }, (_, at) => [`slide ${at}`, { layers }])
   const names = Array.from({ length: 30 }, (_, at) => [`name ${at}`, { layers, tier: 'overlay' }])
@@ -39,7 +26,7 @@ it('takes phones through a presentation that is too long for one message to the 
   for (const at of [59, 30, 0]) await press(at)
   // From one to the next, each is there before its press.
   for (let at = 1; at <= 15; at++) await press(at)
-  expect(service.callsTo(`/sessions/${ovSession.id}/advance`)).toHaveLength(15)
+  expect(service.callsTo(`/sessions/${useEditorStore.getState().ovSession!.id}/advance`)).toHaveLength(15)
   await ovcToggleOverlay('name 29')
   await ovSetOverlay({ action: 'show', slideId: 'name 29' })
   expect(service.session().overlays).toEqual(['name 29'])
