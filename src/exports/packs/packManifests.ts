@@ -102,7 +102,7 @@ function listProgramFiles({ pack, sizes }: ListingInput): { psdFiles: FormatFile
   const psdFiles = files.flatMap((file) => {
     const named = /^psd\/[^/]+$/.test(file.path) ? parsePsdZipName(file.path.slice('psd/'.length), formatIds) : null
     // The archives of the project's other files are uploaded, but the pack offers those of one.
-    return named?.fileSlug === sanitizePackFileName(pack.file.name) ? [{ ...file, formatId: named.formatId }] : []
+    return named?.fileSlug === sanitizePackFileName(pack.outputName) ? [{ ...file, formatId: named.formatId }] : []
   })
   // By their names: those from before the project was renamed show older slides.
   const propresenterFiles = formatIds.flatMap((formatId) => {
