@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest'
+import { parseInlineChords } from '../../../content/pour/lyricRows.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { convertDesign, type DesignSource } from '../design/convertDesign.ts'
 import { elementsOf, namingPainter, textSlide } from '../presentationFixture.ts'
+import { extractCueChordText } from '../reading/chordText.ts'
 import { ProPresenterImporter } from '../reading/ProPresenterImporter.ts'
 import { Presentation } from '../schema/presentation.ts'
 import { CustomAttribute } from '../schema/text.ts'
@@ -86,4 +88,24 @@ it('keeps the outline of a text that gets another size, and what it doesn’t kn
   const { rtfData, attributes } = elementsOf((await saveAfter(richSong, larger)).cues[0]!)[0]!.text!
   expect(new TextDecoder().decode(rtfData)).toMatch(/\\fs180\\cf2\\strokewidth-60\\strokec3\\.*Amazng grace}$/)
   expect(attributes).toMatchObject({ font: { size: 90 }, textGradientFill: {}, superscript: 1, unknownFields })
+})
+
+it('finds the letters of chords behind a blank line, and leaves them there', async () => {
+  const song = songWith(({ cues }) => {
+    const text = elementsOf(cues[0]!)[0]!.text!
+    text.rtfData = new TextEncoder().encode('{\\rtf1 \\\n Amazng grace}')
+    text.attributes!.customAttributes = [2, 9].map((start) =>
+      CustomAttribute.create({ chord: 'G', range: { start, end: start + 1 } }),
+    )
+  })
+  const chordsOf = ({ cues }: Presentation) =>
+    elementsOf(cues[0]!)[0]!.text!.attributes!.customAttributes.map(({ range }) => range!.start)
+  expect(extractCueChordText(song.cues[0]!)).toBe('[G]Amazng [G]grace')
+  expect(chordsOf(await saveAfter(song, retyped('Amazing grace')))).toEqual([2, 10])
+  const rechorded = await saveAfter(
+    song,
+    withLayer(({ text }) => ({ text: { ...text!, songLines: parseInlineChords('Amazng gr[G]ace')!.songLines } })),
+  )
+  expect(chordsOf(rechorded)).toEqual([11])
+  expect(extractCueChordText(rechorded.cues[0]!)).toBe('Amazng gr[G]ace')
 })
