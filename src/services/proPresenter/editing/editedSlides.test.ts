@@ -1,13 +1,17 @@
 import { expect, it } from 'vitest'
 import { parseInlineChords } from '../../../content/pour/lyricRows.ts'
+import { createShapeLayer } from '../../../layers/factories.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import { convertDesign, type DesignSource } from '../design/convertDesign.ts'
 import { elementsOf, namingPainter, textSlide } from '../presentationFixture.ts'
 import { extractCueChordText } from '../reading/chordText.ts'
+import { slideActionOf } from '../reading/cueOrder.ts'
 import { ProPresenterImporter } from '../reading/ProPresenterImporter.ts'
+import { parseSimpleRtf } from '../rtf/parseSimpleRtf.ts'
 import { Presentation } from '../schema/presentation.ts'
 import { CustomAttribute } from '../schema/text.ts'
 import { buildProPresenterPresentation } from '../writing/buildPresentation.ts'
+import { backgroundMediaAction } from '../writing/elements.ts'
 import { applyEdits, rememberOpened } from './openedPresentation.ts'
 
 const unknownFields = [Uint8Array.of(0xf8, 7, 1)]
@@ -88,6 +92,30 @@ it('keeps the outline of a text that gets another size, and what it doesn’t kn
   const { rtfData, attributes } = elementsOf((await saveAfter(richSong, larger)).cues[0]!)[0]!.text!
   expect(new TextDecoder().decode(rtfData)).toMatch(/\\fs180\\cf2\\strokewidth-60\\strokec3\\.*Amazng grace}$/)
   expect(attributes).toMatchObject({ font: { size: 90 }, textGradientFill: {}, superscript: 1, unknownFields })
+})
+
+it('keeps what it doesn’t know of groups and notes', async () => {
+  const song = songWith(({ cues, cueGroups }) => {
+    cueGroups[0]!.unknownFields = unknownFields
+    slideActionOf(cues[0]!)!.slide!.presentation!.notes!.unknownFields = unknownFields
+  })
+  const after = await saveAfter(song, () => ({ notes: 'Fast' }))
+  const { notes } = slideActionOf(after.cues[0]!)!.slide!.presentation!
+  expect(after.cueGroups).toEqual(song.cueGroups)
+  expect([parseSimpleRtf(notes!.rtfData).text, notes!.unknownFields]).toEqual(['Fast', unknownFields])
+})
+
+it('replaces only the picture that the editor shows when the artwork changes', async () => {
+  const song = songWith(({ cues }) =>
+    cues[0]!.actions.push(
+      ...['loop.mov', 'overlay.mov'].map((path) =>
+        backgroundMediaAction({ bundlePath: path }, { width: 9, height: 9 }, path),
+      ),
+    ),
+  )
+  const after = await saveAfter(song, ({ layers }) => ({ layers: [...layers, createShapeLayer(0, 0, 'rect')] }))
+  const media = after.cues[0]!.actions.flatMap((action) => action.media?.element?.url?.local?.path ?? [])
+  expect(media).toEqual(['new.png', 'overlay.mov'])
 })
 
 it('finds the letters of chords behind a blank line, and leaves them there', async () => {

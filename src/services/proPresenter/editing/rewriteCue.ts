@@ -166,7 +166,9 @@ export function rewriteCue(source: Cue, built: Cue, changes: CueChanges): Cue {
   const cue = Cue.create(source)
   const builtAction = slideActionOf(built)!
   if (!changes.isArtworkUnchanged) {
-    const others = cue.actions.filter(({ media }) => !importMediaFill(media?.element))
+    // The editor shows the first alone.
+    const shown = cue.actions.find(({ media }) => importMediaFill(media?.element))
+    const others = cue.actions.filter((action) => action !== shown)
     cue.actions = [...built.actions.filter(({ media }) => media), ...others]
   }
   const slide = slideActionOf(cue)?.slide!.presentation
@@ -185,6 +187,6 @@ export function rewriteCue(source: Cue, built: Cue, changes: CueChanges): Cue {
     elementBuildOrder: slide.baseSlide.elementBuildOrder.filter(({ string }) => ids.has(string)),
     ...(!changes.isArtworkUnchanged && { size, backgroundColor, drawsBackgroundColor }),
   }
-  if (!changes.areNotesUnchanged) slide.notes = notes
+  if (!changes.areNotesUnchanged) slide.notes = notes && { ...slide.notes, ...notes }
   return cue
 }
