@@ -204,6 +204,7 @@ export class ExportManager extends ExportFiles {
             exported.filter((layer) => !isText(layer)),
           ),
         )
+      else if (parseVariantKey(variantKey)?.snapshotId === 'main') await this.deleteNotext(place)
       options.onProgress?.(1, 1)
       return results
     } finally {

@@ -214,6 +214,17 @@ it('leaves one picture of a slide that has become clear', async () => {
   expect(paths('exports').filter((path) => path.endsWith('.png'))).toHaveLength(2)
 })
 
+it('leaves no version without words of a slide that has none any more', async () => {
+  const photo = layer('photo', filled({ type: 'image', image: { src: 'a.jpg' } }))
+  const notext = () => disk.getAllPaths().filter((path) => path.includes('_notext'))
+  await fill({ Grace: [photo, words('verse')] })
+  await manager.generateAll()
+  expect(notext()).toHaveLength(3)
+  await fill({ Grace: [layer('other', filled({ type: 'image', image: { src: 'b.jpg' } }))] })
+  await manager.generateAll()
+  expect(notext()).toEqual([])
+})
+
 it('knows the names that it gives to pictures from those that people give them', () => {
   const contexts = [
     { slideName: 'Élan vital!', hasMultipleLanguages: false, language: '' },

@@ -9,6 +9,7 @@ import { previewFileName, previewFolderPath, type ExportPreviewSize, type Export
 import { offeredFormats, type OfferedFormat } from '../offeredFormats.ts'
 import { readSlides } from '../ProjectExports.ts'
 import { exportFileLabel } from '../../services/projectFolder/previews/exportCacheReaper.ts'
+import { holdBusy } from '../../services/app/busyGate.ts'
 import { packOutputNames } from '../../services/packs/packLayout.ts'
 import { prepareSubmissionManifest } from '../../services/packs/submission/projectContents.ts'
 import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
@@ -85,14 +86,17 @@ function missingOf({ success, formatKey, variant, previews }: ExportResult): str
   return lacking.map(([size]) => `preview_${size}`)
 }
 
+interface ExportsRun {
+  signal: AbortSignal
+  onProgress: (done: number, total: number) => void
+}
 /**
  * Draws all exports and previews of the file anew: those on the disk may show older slides, or another file's of the
  * same name. Answers what could not be made.
  */
-export async function generatePackExports(
-  pack: PackSlides,
-  { signal, onProgress }: { signal: AbortSignal; onProgress: (done: number, total: number) => void },
-): Promise<string[]> {
+export const generatePackExports = (pack: PackSlides, run: ExportsRun): Promise<string[]> =>
+  drawPackExports(pack, run).finally(holdBusy('export'))
+async function drawPackExports(pack: PackSlides, { signal, onProgress }: ExportsRun): Promise<string[]> {
   const manager = await managerFor(pack.file)
   if (!manager) return ['project']
   if (!pack.formats.length) return ['slide']
