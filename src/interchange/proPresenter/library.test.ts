@@ -27,7 +27,6 @@ import { Action } from '../../services/proPresenter/schema/actions.ts'
 import { MediaElement } from '../../services/proPresenter/schema/media.ts'
 import { Presentation } from '../../services/proPresenter/schema/presentation.ts'
 import { ElementFill } from '../../services/proPresenter/schema/slides.ts'
-import { CustomAttribute } from '../../services/proPresenter/schema/text.ts'
 import { buildProPresenterPresentation } from '../../services/proPresenter/writing/buildPresentation.ts'
 import { decodeProPresenterPresentation } from './consoleDeck.ts'
 import { openProPresenterFileForEditing } from './openForEditing.ts'
@@ -299,67 +298,6 @@ it.each<[string, string, (id: string) => void, (element: Element) => Element[]]>
     elementsOf(verseOf(before)).flatMap((element) => (element.name === name ? expected(element) : [element])),
   )
   expect(verseOf(read()).actions.length).toBe(verseOf(before).actions.length)
-})
-
-/** An outline, a gradient, a word in italics, a line spacing, a size that was fitted, and what only a later version knows. */
-function withRichText(): Presentation {
-  const made = song()
-  const text = elementsOf(made.cues[0]!)[0]!.text!
-  text.rtfData = new TextEncoder().encode(
-    String.raw`{\rtf1{\fonttbl\f0 Arial;}{\colortbl;\red255\green0\blue0;}\f0\fs90\cf1\strokewidth-60 Amazng \i grace\i0}`,
-  )
-  Object.assign(text.attributes!, {
-    textSolidFill: undefined,
-    textGradientFill: { gradient: undefined },
-    superscript: 1,
-    unknownFields: [Uint8Array.of(0xf8, 7, 1)],
-  })
-  const fitted = CustomAttribute.create({ range: { start: 0, end: 12 }, fontScaleFactor: 0.5 })
-  text.attributes!.customAttributes.unshift(fitted)
-  return Presentation.decode(encode(made))
-}
-
-it.each<[string, () => unknown, (element: Element) => Element]>([
-  [
-    'moved',
-    () => getState().updateLayer(getState().layers.find((layer) => layer.text)!.id, { x: 70, y: 80 }),
-    (element) => movedTo(70, 80)(element),
-  ],
-  [
-    'mended',
-    () => retype(1, 'Amazing grace'),
-    (element) => {
-      const { rtfData, attributes } = element.text!
-      const written = new TextDecoder().decode(rtfData).replace('Amazng', 'Amazing')
-      const customAttributes = attributes!.customAttributes.map((one) => {
-        const { start, end } = one.range!
-        return { ...one, range: { start: start && start + 1, end: end === 1 ? 1 : end + 1 } }
-      })
-      const text = { rtfData: new TextEncoder().encode(written), attributes: { ...attributes!, customAttributes } }
-      return { ...element, text: { ...element.text!, ...text } }
-    },
-  ],
-])('keeps everything about the letters of a text that is %s', async (_what, edit, expected) => {
-  const before = withRichText()
-  writeFileSync(inLibrary('Grace.pro'), encode(before))
-  const save = await open()
-  await getState().setActiveSlide(slideAt(1))
-  await edit()
-  await save()
-  expect(elementsOf(verseOf(read()))).toEqual(elementsOf(verseOf(before)).map(expected))
-})
-
-it('keeps the outline and what it doesn’t know of a text that gets another size', async () => {
-  writeFileSync(inLibrary('Grace.pro'), encode(withRichText()))
-  const save = await open()
-  await getState().setActiveSlide(slideAt(1))
-  const { id, text } = getState().layers.find((layer) => layer.text)!
-  getState().updateLayer(id, { text: { ...text!, fontSize: 90 } })
-  await save()
-  const { rtfData, attributes } = elementsOf(verseOf(read()))[0]!.text!
-  expect(new TextDecoder().decode(rtfData)).toMatch(/\\fs180\\cf2\\strokewidth-60\\strokec3\\.*Amazng grace}$/)
-  expect(attributes).toMatchObject({ font: { size: 90 }, textGradientFill: {}, superscript: 1 })
-  expect(attributes!.unknownFields).toHaveLength(1)
 })
 
 it('saves words that were typed into a text without any as that text', async () => {

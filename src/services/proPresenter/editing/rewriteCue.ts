@@ -1,7 +1,7 @@
 import { chordsAmongWords } from '../reading/chordText.ts'
 import { slideActionOf } from '../reading/cueOrder.ts'
 import { hexOfRgb } from '../colors.ts'
-import { outlineInRtf, parseSimpleRtf } from '../rtf/parseSimpleRtf.ts'
+import { blanksBeforeText, outlineInRtf, parseSimpleRtf } from '../rtf/parseSimpleRtf.ts'
 import { rewordRtf } from '../rtf/rewordRtf.ts'
 import { Cue } from '../schema/presentation.ts'
 import type { Graphics_Element, SlideElement } from '../schema/slides.ts'
@@ -39,7 +39,9 @@ const attributesOf = ({ attributes }: Graphics_Text) => attributes?.customAttrib
 
 /** Those that the editor doesn't show stay with their words. */
 function movedAttributes(before: Graphics_Text, rtfData: Uint8Array): ChordAttributes {
-  const placeOf = followWords(parseSimpleRtf(before.rtfData).text, parseSimpleRtf(rtfData).text)
+  const follow = followWords(parseSimpleRtf(before.rtfData).text, parseSimpleRtf(rtfData).text)
+  const [oldBlanks, blanks] = [before.rtfData, rtfData].map(blanksBeforeText)
+  const placeOf = (position: number) => Math.max(0, follow(position - oldBlanks!) + blanks!)
   return attributesOf(before).map((attribute) => {
     if (!attribute.range) return attribute
     const { start, end } = attribute.range
@@ -49,10 +51,11 @@ function movedAttributes(before: Graphics_Text, rtfData: Uint8Array): ChordAttri
 }
 
 /** As long as those that the text had. */
-function writtenChords(before: Graphics_Text, chords: readonly Chord[]): ChordAttributes {
+function writtenChords(before: Graphics_Text, rtfData: Uint8Array, chords: readonly Chord[]): ChordAttributes {
   const { start = 0, end = start + 1 } = attributesOf(before).find(isChord)?.range ?? {}
+  const blanks = blanksBeforeText(rtfData)
   return chords.map(({ chord, position }) =>
-    CustomAttribute.create({ chord, range: { start: position, end: position + end - start } }),
+    CustomAttribute.create({ chord, range: { start: blanks + position, end: blanks + position + end - start } }),
   )
 }
 
@@ -62,7 +65,7 @@ function withNewChords(old: SlideElement, chords: readonly Chord[]): SlideElemen
   const others = attributesOf(before).filter((attribute) => !isChord(attribute))
   const attributes = {
     ...(before.attributes ?? Graphics_Text_Attributes.create()),
-    customAttributes: [...others, ...writtenChords(before, chords)],
+    customAttributes: [...others, ...writtenChords(before, before.rtfData, chords)],
   }
   return { ...old, element: { ...old.element!, text: { ...before, attributes } } }
 }
@@ -124,7 +127,7 @@ function withNewText(old: SlideElement, built: Graphics_Element, change: CueChan
   const oldAttributes = before.attributes ?? Graphics_Text_Attributes.create()
   const attributes = {
     ...takeChanges(oldAttributes, was?.text?.attributes, after.attributes!, attributeFields),
-    customAttributes: [...kept, ...writtenChords(before, chords ?? [])],
+    customAttributes: [...kept, ...writtenChords(before, rtfData, chords ?? [])],
   }
   const text = { ...takeChanges(before, was?.text, after, textFields), rtfData, attributes }
   const element = { ...takeChanges(old.element!, was, built, elementFields), text }
@@ -163,7 +166,9 @@ export function rewriteCue(source: Cue, built: Cue, changes: CueChanges): Cue {
   const cue = Cue.create(source)
   const builtAction = slideActionOf(built)!
   if (!changes.isArtworkUnchanged) {
-    const others = cue.actions.filter(({ media }) => !importMediaFill(media?.element))
+    // The editor shows the first alone.
+    const shown = cue.actions.find(({ media }) => importMediaFill(media?.element))
+    const others = cue.actions.filter((action) => action !== shown)
     cue.actions = [...built.actions.filter(({ media }) => media), ...others]
   }
   const slide = slideActionOf(cue)?.slide!.presentation
@@ -182,6 +187,6 @@ export function rewriteCue(source: Cue, built: Cue, changes: CueChanges): Cue {
     elementBuildOrder: slide.baseSlide.elementBuildOrder.filter(({ string }) => ids.has(string)),
     ...(!changes.isArtworkUnchanged && { size, backgroundColor, drawsBackgroundColor }),
   }
-  if (!changes.areNotesUnchanged) slide.notes = notes
+  if (!changes.areNotesUnchanged) slide.notes = notes && { ...slide.notes, ...notes }
   return cue
 }

@@ -201,3 +201,11 @@ export function outlineInRtf(bytes: Uint8Array): { color: Rgb; width: number } |
   const color = readColorTable(rtf)[Number(/\\strokec(\d+)/.exec(rtf)?.[1] ?? 0) - 1]
   return width ? { color: color ?? { r: 0, g: 0, b: 0 }, width } : undefined
 }
+
+/** Blanks and empty lines that stand before the text. Places of chords are counted with them. */
+export function blanksBeforeText(bytes: Uint8Array): number {
+  const rtf = new TextDecoder().decode(bytes)
+  if (!rtf.startsWith('{\\rtf')) return 0
+  const { text } = new RtfScan(rtf, readFontTable(rtf))
+  return text.length - text.trimStart().length
+}
