@@ -115,8 +115,9 @@ export function evaluateLayerMotion(motion: unknown, elapsedMs: number, bounds?:
     const travel = amplitude * HOLD_TRAVEL_PX * progress
     return { ...rest, dx: x * travel, dy: y * travel, scale: 1 + amplitude * progress }
   }
+  // Cut to one cycle it would jump back, unless that is a full turn.
+  if (preset.loop === 'linear-once') return { ...rest, rotationDeg: amplitude * (cycle + phase) }
   const turn = wrap(cycle + phase)
-  if (preset.loop === 'linear-once') return { ...rest, rotationDeg: amplitude * turn }
   if (preset.channel === 'opacity')
     return { ...rest, opacity: 1 - (amplitude * (1 - Math.cos(2 * Math.PI * turn))) / 2 }
   const wave = Math.sin(2 * Math.PI * turn)

@@ -12,6 +12,7 @@ it.each([
   ['a parked motion', { preset: 'pulse', speed: 0 }, 500, rest],
   ['a push-in at its end', { preset: 'push-in' }, 90_000, { scale: 1.08 }],
   ['a pulse at its start', { preset: 'pulse' }, 0, { opacity: 1 }],
+  ['half a spin after its first cycle', { preset: 'spin', intensity: 0.5 }, 25_000, { rotationDeg: 187.5 }],
   ['a pulse half way', { preset: 'pulse' }, 2000, { opacity: 0.65 }],
 ])('moves %s as it should', (_name, motion, at, wanted) => {
   expect(evaluateLayerMotion(motion, at)).toMatchObject(wanted)
