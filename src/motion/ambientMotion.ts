@@ -94,6 +94,10 @@ const positive = (value: number | undefined, otherwise: number) =>
   value !== undefined && Number.isFinite(value) ? Math.max(0, value) : otherwise
 const wrap = (cycle: number) => cycle - Math.floor(cycle)
 
+/** It has a beginning, which somebody must see, and an end. */
+export const isOneShotMotion = (motion: unknown): boolean =>
+  ambientMotionPresetTable.get((motion as Partial<LayerMotion> | undefined)?.preset ?? '')?.loop === 'hold'
+
 /** The size at which a box that is turned still covers what it covered before. */
 function coverWhenTurned({ width, height }: MotionBounds, degrees: number): number {
   const [sin, cos] = [Math.abs(Math.sin((degrees * Math.PI) / 180)), Math.abs(Math.cos((degrees * Math.PI) / 180))]

@@ -60,3 +60,21 @@ it('begins the motions of each slide anew, or at the moment from which all scree
   clock.beginSlide()
   expect([clock.getElapsedMs(), clock.getPhaseOrigin()]).toEqual([0, null])
 })
+
+it('lets everybody see a background’s push-in from its beginning, and runs it on when the next slide has the same', () => {
+  const epoch = { now: 100_000 }
+  const clock = new LayerMotionClock({ epochNow: () => epoch.now })
+  const scaleOf = (mark: string) =>
+    clock.register(node(), { preset: 'push-in' }, () => {}, undefined, 'background', [mark]).scale
+  epoch.now += 3_600_000
+  expect(scaleOf('sea')).toBe(1)
+  epoch.now += 60_000
+  expect([scaleOf('sea'), scaleOf('hills')]).toEqual([1.08, 1])
+  const paintsOf = (at: number) => {
+    const before = clock.getRevision()
+    epoch.now += 60_000
+    clock.tick(at)
+    return clock.getRevision() - before
+  }
+  expect([paintsOf(0), paintsOf(40)]).toEqual([1, 0])
+})
