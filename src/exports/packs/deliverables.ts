@@ -137,12 +137,12 @@ const emptyReasons: Partial<Record<DeliverableKind, string>> = {
 }
 
 async function writeDeliverable(job: DeliverableJob, kind: DeliverableKind): Promise<WrittenFile[]> {
-  const { file, formats } = job.pack
+  const { file, outputName, formats } = job.pack
   if (kind === 'psd') return generatePsdZip(job, (slide) => psdOfSlide(slide, { signal: job.signal }))
   const write = writerOf(kind, file.fileType)
   if (!write) throw new Error('unknown output kind')
   if (file.fileType !== 'document' && !formats.length) throw new Error(emptyReasons[kind] ?? 'There are no slides')
-  const path = deliverablePathForKind(kind, file.name)
+  const path = deliverablePathForKind(kind, outputName)
   const content = await write(job)
   await job.project.writeFile(path, content)
   return [{ path, size: content.size }]
@@ -153,7 +153,8 @@ export const generateDeliverables = (job: DeliverableJob, kinds: readonly Delive
   writeEach(job, kinds).finally(holdBusy('export'))
 async function writeEach(job: DeliverableJob, kinds: readonly DeliverableKind[]): Promise<DeliverableResult> {
   const result: DeliverableResult = { generated: [], errors: [] }
-  const { name: fileName } = job.pack.file
+  const { outputName, file } = job.pack
+  const { name: fileName } = file
   for (const kind of kinds) {
     try {
       const written = await writeDeliverable(job, kind)
@@ -162,7 +163,7 @@ async function writeEach(job: DeliverableJob, kinds: readonly DeliverableKind[])
       job.signal.throwIfAborted()
       result.errors.push({ kind, fileName, reason: errorText(error) })
       // What an earlier run left there shows older slides.
-      if (kind !== 'psd') await job.project.deleteFile(deliverablePathForKind(kind, fileName))
+      if (kind !== 'psd') await job.project.deleteFile(deliverablePathForKind(kind, outputName))
     }
   }
   return result
