@@ -176,7 +176,7 @@ test('a live value is fitted to its box whenever its length changes, and a clock
   const bytes = new Uint8Array(await (await fetch(interWoff2)).arrayBuffer())
   await registerEmbeddedFontFace('Narrow Ones', 400, 'normal', bytes)
   const content = { binding: { providerId: 'timer', variableId: 'left' } }
-  const looks = { fontFamily: 'Narrow Ones', textFit: 'scale-down', wrap: 'none' }
+  const looks = { fontFamily: 'Narrow Ones', textFit: 'scale-down', wrap: 'none' as const }
   const box = layer({ content, ...looks }, { width: 100 })
   const shows = async (value: string, given = box) => {
     vi.spyOn(rendererPorts.values, 'resolve').mockReturnValue(value)
