@@ -133,7 +133,7 @@ export class RtfScan {
       else if (symbol !== undefined) this.text += /[\r\n]/.test(symbol) ? '\n' : (symbols[symbol] ?? '')
       else if (fallbackLeft) this.fallbackLeft = fallbackLeft - 1
       else if (this.depth > 0 && character !== '\n' && character !== '\r') this.text += character
-      const belongsToLast = (fallbackLeft > 0 && !word) || halfLetter !== undefined
+      const belongsToLast = (fallbackLeft > 0 || halfLetter !== undefined) && !word && !/[{}]/.test(character ?? '')
       if (!this.skipDepth) this.note(index, index + source.length, from, belongsToLast)
     }
   }

@@ -18,6 +18,11 @@ it.each([
   expect(parseSimpleRtf(written).text).toBe(words)
 })
 
+it('closes every group that it leaves open, also behind a letter without its substitute', () => {
+  const source = new TextEncoder().encode(String.raw`{\rtf1 a\u8364 {\b b}}`)
+  expect(new TextDecoder().decode(rewordRtf(source, 'a€b', 'ab'))).toBe(String.raw`{\rtf1 a{\b b}}`)
+})
+
 it('leaves small letters that are shown in capitals as they are', () => {
   const source = new TextEncoder().encode(String.raw`{\rtf1 Amazng grace}`)
   const written = rewordRtf(source, 'AMAZNG GRACE', 'AMAZING GRACE', { inCapitals: true })
