@@ -140,6 +140,18 @@ test('every parameter of every generator, warp and paper effect changes the pict
   expect(dead).toEqual([])
 })
 
+test('every shape of a generator shows', slow, async () => {
+  await useBackEnd('webgl')
+  for (const id of ['paper.grain-gradient', 'paper.dithering', 'paper.warp'])
+    for (const [shape] of listGenerators()
+      .find((one) => one.id === id)!
+      .params.find(({ key }) => key === 'shape')!.options!) {
+      const picture = await draw(box([motion(id, { shape })]))
+      const flat = picture.share(whole, (pixel) => near(pixel, picture.at(0, 0), 24))
+      expect.soft(flat, `${id} ${shape}`).toBeLessThan(0.97)
+    }
+})
+
 test('our own programs draw what their formulas say', async () => {
   await useBackEnd('webgl')
   const colors = ['#ff0000', '#0000ff', '#00ff00', '#ffffff'].map((one) => ({ color: one }))
