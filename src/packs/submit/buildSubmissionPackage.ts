@@ -71,7 +71,10 @@ async function makeOutputsOf(
   const { errors } = await generateDeliverables(job, kinds)
   for (const { kind, reason } of errors) console.warn(`[SubmitModal] ${kind} of "${name}" failed:`, reason)
   const formatIds = slides.formats.map(({ format }) => format.id)
-  const { missing } = await checkFinalDeliverables([{ id: file.id, name, fileType, formatIds }], job.project)
+  const { missing } = await checkFinalDeliverables(
+    [{ id: file.id, name: slides.outputName, fileType, formatIds }],
+    job.project,
+  )
   // One that failed may still lie there from the last version.
   const lacking = [...errors, ...missing].map(({ kind }) => kind)
   const failed = wanted.filter(({ kind, required }) => required && lacking.includes(kind))

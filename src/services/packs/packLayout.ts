@@ -1,4 +1,6 @@
+import { sha256Hex } from '../../model/digest.ts'
 import { toSlug } from '../projectFolder/fileNames.ts'
+import { splitFilePath } from '../projectFolder/project/projectLayout.ts'
 
 // The content site and the catalogue rely on every name here.
 
@@ -28,6 +30,23 @@ const kindsOfFiles = new Map<string, DeliverableKind[]>([
 /** The finished files that a project's file of this kind ships with. */
 export const deliverablesForFileKind = (fileKind: string): DeliverableSpec[] =>
   (kindsOfFiles.get(fileKind) ?? []).map((kind) => ({ kind, required: kind !== 'pdf', label: labels[kind] }))
+
+/**
+ * What the finished files of each of a pack's files are called after, by its path. That is its own name, but where none
+ * of its letters remains in a path ("Пасха") or another file before it has that path already ("Week 2/Slides").
+ */
+export function packOutputNames(files: readonly { filename: string; type?: string }[]): Map<string, string> {
+  const taken = new Set<string>()
+  const named = files.map(({ filename, type = 'design' }) => {
+    const { stem } = splitFilePath(filename)
+    const slug = sanitizePackFileName(stem)
+    const paths = deliverablesForFileKind(type).map(({ kind }) => `${kind} ${slug.toLowerCase()}`)
+    const isOwn = /[a-z\d]/i.test(slug) && !paths.some((path) => taken.has(path))
+    for (const path of paths) taken.add(path)
+    return [filename, isOwn ? stem : `${slug}-${sha256Hex(new TextEncoder().encode(filename)).slice(0, 8)}`] as const
+  })
+  return new Map(named)
+}
 
 /** For "psd" it is the folder that holds one archive for each format. */
 export function deliverablePathForKind(kind: DeliverableKind, fileName: string): string {
