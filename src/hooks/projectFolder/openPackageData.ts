@@ -12,7 +12,14 @@ import { unresolveLayerAssetsForSave } from '../saving/storedMedia.ts'
 import { createNewProject } from './folderOperations.ts'
 import { folderState, openProject } from './folderState.ts'
 import { closeProject, enableAutoSync } from './openProject.ts'
-import { filesOfPackage, mapDocumentMedia, mapFileLayers, type DocumentMedium } from './packageFiles.ts'
+import {
+  filesOfPackage,
+  handoffsOfPackage,
+  newIdsOf,
+  mapDocumentMedia,
+  mapFileLayers,
+  type DocumentMedium,
+} from './packageFiles.ts'
 
 const autoSyncMs = 5000
 
@@ -30,7 +37,8 @@ async function storeDocumentMedium({ src, alt, title }: DocumentMedium, assets: 
  * the user rather keeps the open project.
  */
 export async function openPackageData(data: PackageProjectData): Promise<boolean> {
-  const files = filesOfPackage(data)
+  const ids = newIdsOf(data)
+  const files = filesOfPackage(data, ids)
   if (!files.size) throw new Error('This package holds no slides and no documents')
   if (!(await closeProject())) return false
   if (!(await createNewProject(data.name || 'Untitled Project')))
@@ -48,5 +56,6 @@ export async function openPackageData(data: PackageProjectData): Promise<boolean
   await openProject.sync!.loadFromProjectFolder()
   for (const swatch of (data.swatches ?? []) as Swatch[]) getEditorStore().getState().addSwatch(swatch)
   enableAutoSync(autoSyncMs)
+  getEditorStore().setState({ handoffFileIdByDocumentId: handoffsOfPackage(data, ids) })
   return true
 }

@@ -39,5 +39,6 @@ export async function wholePackageData(get: EditorGet): Promise<PackageProjectDa
       storedFiles[file.id] = { ...manifestFromStore(get(), file), type: file.fileType } as HeskFile
   }
   const swatches = Object.values(get().swatches).filter((swatch) => swatch.kind !== 'media')
-  return { ...get()._getProjectDataForSave(), storedFiles, swatches }
+  const { handoffFileIdByDocumentId } = get()
+  return { ...get()._getProjectDataForSave(), storedFiles, swatches, handoffFileIdByDocumentId }
 }
