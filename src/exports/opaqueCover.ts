@@ -2,6 +2,7 @@ import type { Fill } from '../fills/fill.ts'
 import { boundsOfPoints, type Rect } from '../geometry/transform.ts'
 import { parseSvgPathData } from '../geometry/pathData.ts'
 import type { Layer, VectorRecord } from '../layers/layer.ts'
+import { createLayerTree, type LayerTree } from '../layers/layerTree.ts'
 import type { Size } from '../layers/mask.ts'
 
 /** Rounding at the edges of a slide makes nothing transparent. */
@@ -96,11 +97,34 @@ function isBox({ pathData, originalBounds }: VectorRecord): boolean {
   return corners.size === 4 && ['0 0', `${width} 0`, `0 ${height}`, `${width} ${height}`].every((at) => corners.has(at))
 }
 
+/** Turned a little or bent, a box leaves corners of the slide free that the box around it covers. */
+const fillsItsBox = ({ rotation, skewX, skewY, distort, edgeFeather }: Layer) =>
+  (rotation || 0) % 90 === 0 && !skewX && !skewY && !distort && !edgeFeather
+
+const isWhole = (layer: Layer): boolean => {
+  const { visible, opacity, masks, blendMode = 'normal' } = layer
+  return visible && opacity >= 1 && !masks?.length && blendMode === 'normal' && fillsItsBox(layer)
+}
+
+/** A group only hides and masks what it holds; a frame also places it and cuts it off. */
+function isOpenHolder(holder: Layer, canvas: Size): boolean {
+  if (holder.type !== 'frame') return holder.visible && !holder.masks?.length
+  const isAtCorner = Math.max(Math.abs(holder.x), Math.abs(holder.y)) <= tolerancePx
+  return isWhole(holder) && isAtCorner && !holder.frame?.cornerRadius && coversCanvas(holder, canvas)
+}
+function isShownWhole(layer: Layer, tree: LayerTree, canvas: Size): boolean {
+  const seen = new Set<Layer>()
+  for (let holder = tree.parentOf(layer); holder && !seen.has(holder); holder = tree.parentOf(holder)) {
+    if (!isOpenHolder(holder, canvas)) return false
+    seen.add(holder)
+  }
+  return true
+}
+
 function isOpaqueCover(layer: Layer, canvas: Size): boolean {
-  const { shape, vector, masks, blendMode = 'normal' } = layer
-  const isWhole = layer.visible && layer.opacity >= 1 && !masks?.length && blendMode === 'normal'
+  const { shape, vector } = layer
   const isRect = vector ? isBox(vector) : shape?.type === 'rect' && !shape.cornerRadius
-  if (!isWhole || !isRect || !coversCanvas(layer, canvas)) return false
+  if (!isWhole(layer) || !isRect || !coversCanvas(layer, canvas)) return false
   const paint = vector ?? shape!
   const fills = paint.fills?.filter((fill) => !isSeenThrough(fill))
   if (paint.fills?.length ? !fills?.length : isTinted(paint.fill)) return false
@@ -116,6 +140,9 @@ export const isOpaqueSlide = (slide: {
   backgroundColor?: string
   backgroundEnabled?: boolean
   backgroundUrl?: string
-}): boolean =>
-  (slide.backgroundEnabled !== false && isPaint(slide.backgroundColor)) ||
-  slide.layers.some((layer) => isOpaqueCover(layer, slide.canvasSize))
+}): boolean => {
+  if (slide.backgroundEnabled !== false && isPaint(slide.backgroundColor)) return true
+  const covers = slide.layers.filter((layer) => isOpaqueCover(layer, slide.canvasSize))
+  const tree = createLayerTree(covers.length ? slide.layers : [])
+  return covers.some((layer) => isShownWhole(layer, tree, slide.canvasSize))
+}
