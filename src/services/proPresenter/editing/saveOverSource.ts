@@ -37,7 +37,7 @@ export const sourceFileOf = (
   return { path, savedAs: path, opened, lastKnown: presentation, signature: signatureOf(opened, designs) }
 }
 
-const plainFile = (current: Presentation, bytes = new Uint8Array()) => ({
+const plainFile = (current: Presentation, bytes: Uint8Array = new Uint8Array()) => ({
   current,
   bytes,
   store: storeBesideLibrary(),

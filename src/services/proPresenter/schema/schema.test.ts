@@ -41,13 +41,13 @@ it('writes back the fields that it does not know, at every depth', () => {
 })
 
 it('leaves what was not changed byte for byte, also numbers that are out of place', () => {
-  // The second cue is enabled "5" times, and its empty name is written out.
-  const untouched = '6a 04 60 05 12 00'
-  const file = bytes(`1a 01 41  6a 03 12 01 44  ${untouched}`)
+  // A cue that is enabled "5" times, and one with an action that is, each with an empty name written out.
+  const [cue, action] = ['6a 04 60 05 12 00', '52 04 30 05 12 00']
+  const file = bytes(`1a 01 41  6a 0d 0a 02 0a 00 12 01 44 ${action}  ${cue}`)
   const read = Presentation.decode(file)
   const [first, second] = read.cues
   const changed = { ...read, cues: [{ ...second! }, { ...first!, name: 'E' }] }
-  expect(encodeOver(file, changed)).toEqual(bytes(`1a 01 41  ${untouched}  6a 03 12 01 45`))
+  expect(encodeOver(file, changed)).toEqual(bytes(`1a 01 41  ${cue}  6a 0d 0a 02 0a 00 12 01 45 ${action}`))
 })
 
 it.each([
