@@ -133,6 +133,28 @@ it('brings the pictures and films of documents with them, and what was made from
   expect(getState().handoffFileIdByDocumentId).toEqual(follows)
 })
 
+it('brings what the project itself holds', async () => {
+  const german = { code: 'de', name: 'German', nativeName: 'Deutsch' }
+  const english = { code: 'en', name: 'English', nativeName: 'English' }
+  await openProject(disk, [storedFile('a', { a1: 'one' }, { languages: ['en', 'de'] })])
+  await getState().setActiveFile('a')
+  const own = {
+    availableLanguages: [english, german],
+    defaultLanguageCode: 'de',
+    slideOverrides: { a1: { roleOverride: 'quote' } },
+    guidesByFormat: { hd: [] },
+  }
+  setState(own as never)
+  let saved = new Uint8Array()
+  const stream = { write: async (bytes: typeof saved) => void (saved = bytes), close: async () => {} }
+  vi.stubGlobal('showSaveFilePicker', async () => ({ createWritable: async () => stream }))
+  choose(saved)
+  await getState().saveProjectToFileAs()
+  choose(saved)
+  await getState().loadProjectFromFile()
+  expect(getState()).toMatchObject(own)
+})
+
 it('makes slides of the designs that older packages hold', async () => {
   setCurrentStorageBackend(disk)
   const layers = [{ id: 't', type: 'text', name: 't', text: { content: 'Hymn', fills: [] } }]

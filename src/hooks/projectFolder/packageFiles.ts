@@ -28,7 +28,6 @@ interface PackageContent extends Partial<LegacyFields> {
   availableFormats?: CanvasFormat[]
   /** By file id; they hold over the slides and documents of the same file. */
   storedFiles?: Record<string, ProjectFile>
-  handoffFileIdByDocumentId?: unknown
 }
 export type ProjectFile = HeskFile | DocumentFile
 
@@ -85,13 +84,14 @@ const hasContent = (document: EditorDocument) => /"(text|src)":"[^"]/.test(JSON.
 
 type FileIds = ReadonlyMap<string, string>
 /** Files come under new ids, so that none stands for that of another project. By the old id. */
-export function newIdsOf({ storedFiles = {}, documents = [] }: PackageContent): FileIds {
+export function newIdsOf(data: PackageProjectData): FileIds {
+  const { storedFiles = {}, documents = [] } = data as PackageContent
   const ids = [...Object.keys(storedFiles), ...documents.map(({ id }) => id)]
   return new Map(ids.map((id) => [id, generateUuid()]))
 }
 /** Which presentations follow which document. */
-export function handoffsOfPackage({ handoffFileIdByDocumentId }: PackageContent, ids: FileIds): HandoffMap {
-  const handoffs = Object.entries(normalizeHandoffFileIdMap(handoffFileIdByDocumentId))
+export function handoffsOfPackage(data: PackageProjectData, ids: FileIds): HandoffMap {
+  const handoffs = Object.entries(normalizeHandoffFileIdMap(data.handoffFileIdByDocumentId))
   return Object.fromEntries(
     handoffs.flatMap(([documentId, { presentationFileIds, currentId }]) => {
       const [key, current] = [ids.get(documentId), ids.get(currentId)]

@@ -39,6 +39,7 @@ export async function wholePackageData(get: EditorGet): Promise<PackageProjectDa
       storedFiles[file.id] = { ...manifestFromStore(get(), file), type: file.fileType } as HeskFile
   }
   const swatches = Object.values(get().swatches).filter((swatch) => swatch.kind !== 'media')
-  const { handoffFileIdByDocumentId } = get()
-  return { ...get()._getProjectDataForSave(), storedFiles, swatches, handoffFileIdByDocumentId }
+  const { handoffFileIdByDocumentId, availableLanguages, activeThemeId, slideOverrides, guidesByFormat } = get()
+  const own = { handoffFileIdByDocumentId, availableLanguages, activeThemeId, slideOverrides, guidesByFormat }
+  return { ...get()._getProjectDataForSave(), ...own, storedFiles, swatches }
 }
