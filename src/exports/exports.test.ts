@@ -186,6 +186,7 @@ it.each([
     ],
     false,
   ],
+  [[layer('turned', { ...filled({ type: 'color', color: '#ff0000' }), rotation: 45 })], false],
   [[drawing('M0 0 H192 V108 H0 Z')], true],
   [[drawing('M0 0 L192 108 L0 108 Z')], false],
 ])('keeps what may be transparent without loss', (layers, isOpaque) => {

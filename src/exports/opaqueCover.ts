@@ -101,10 +101,14 @@ function isBox({ pathData, originalBounds }: VectorRecord): boolean {
 const isWhole = ({ visible, opacity, masks, blendMode = 'normal', isMaskSourceFor }: Layer) =>
   visible && opacity >= 1 && !masks?.length && !isMaskSourceFor?.length && /^(normal|pass-through)$/.test(blendMode)
 
+/** Turned a little or bent, a layer leaves corners free in the box around it. */
+const fillsItsBox = ({ rotation, skewX, skewY, distort, edgeFeather }: Layer) =>
+  (rotation || 0) % 90 === 0 && !skewX && !skewY && !distort && !edgeFeather
+
 function isOpaqueCover(layer: Layer, canvas: Size): boolean {
   const { shape, vector } = layer
   const isRect = vector ? isBox(vector) : shape?.type === 'rect' && !shape.cornerRadius
-  if (!isWhole(layer) || !isRect || !coversCanvas(layer, canvas)) return false
+  if (!isWhole(layer) || !isRect || !fillsItsBox(layer) || !coversCanvas(layer, canvas)) return false
   const paint = vector ?? shape!
   const fills = paint.fills?.filter((fill) => !isSeenThrough(fill))
   if (paint.fills?.length ? !fills?.length : isTinted(paint.fill)) return false
