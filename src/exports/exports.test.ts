@@ -178,6 +178,15 @@ it.each([
   [[words('t')], false],
   [[layer('shade', filled({ type: 'color', color: '#00000080' }))], false],
   [[layer('fade', filled({ type: 'gradient', gradient: { colorStops: [{ color: '#000', opacity: 0 }] } }))], false],
+  [[layer('c', { ...filled({ type: 'color', color: '#f00' }), parentId: 'g' }), layer('g', { type: 'group' })], true],
+  [
+    [
+      layer('c', { ...filled({ type: 'color', color: '#f00' }), parentId: 'g' }),
+      layer('g', { type: 'group', visible: false }),
+    ],
+    false,
+  ],
+  [[layer('turned', { ...filled({ type: 'color', color: '#ff0000' }), rotation: 45 })], false],
   [[drawing('M0 0 H192 V108 H0 Z')], true],
   [[drawing('M0 0 L192 108 L0 108 Z')], false],
 ])('keeps what may be transparent without loss', (layers, isOpaque) => {
