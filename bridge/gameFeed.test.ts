@@ -79,6 +79,14 @@ it('counts gaps, reports health every two seconds and notices a stall', () => {
   expect(told.health).toEqual([{ frames: 5, gaps: 1 }])
 })
 
+it('notices a capture that never delivers', () => {
+  const { made, told, video } = player()
+  made.attach('game:a@1', video)
+  made.attachTrack('game:a@1', asTrack(new Track()))
+  vi.advanceTimersByTime(1500)
+  expect(told.states).toEqual(['stalled'])
+})
+
 it('swaps a new capture in for the old one and goes back to written frames at the end', () => {
   const { made, generated, stream, video } = player()
   const [first, second] = [new Track(), new Track()]

@@ -75,7 +75,8 @@ function watchTrack(
   let state: 'live' | 'stalled' | null = null
   let [frames, gaps, frameRequest] = [0, 0, 0]
   let presentedAt: number | null = null
-  let reportedAt = options.now()
+  const startedAt = options.now()
+  let reportedAt = startedAt
   const report = (next: 'live' | 'stalled') => {
     if (next === state) return
     state = next
@@ -99,7 +100,7 @@ function watchTrack(
   frameRequest = video.requestVideoFrameCallback(presented)
   const watchdog = setInterval(() => {
     const at = options.now()
-    if (state === 'live' && at - (presentedAt ?? 0) > GAME_STALL_MS) report('stalled')
+    if (at - (presentedAt ?? startedAt) > GAME_STALL_MS) report('stalled')
     if (at - reportedAt < GAME_HEALTH_REPORT_MS) return
     const health = { frames, gaps }
     quietly(() => options.onHealth(inputKey, health))

@@ -122,19 +122,29 @@ export class ExportFiles {
     this.cache.getExportMeta(folder, filename)
 
   /** A slide that became clear, or no longer is, leaves a picture of its older self, and packs would take that one. */
-  protected async deleteOtherForms(place: ExportPlace, variant: ExportVariant, extension: ExportExtension) {
+  protected async deleteOtherForms(place: ExportPlace, variant: ExportVariant, extension?: ExportExtension) {
     const others = (['jpg', 'png', 'webp'] as const).filter((one) => one !== extension && !this.isReadOnly)
     for (const other of others) await this.storage.deleteFile(this.getExportPath(place, variant, other)).catch(() => {})
   }
-
-  protected async savePreviews(place: ExportPlace, variant: ExportVariant, image: Blob): Promise<void> {
+  /** Packs would offer what a slide looked like while it had words. */
+  protected async deleteNotext(place: ExportPlace): Promise<void> {
+    await this.deleteOtherForms(place, 'notext')
+    if (this.isReadOnly) return
+    for (const size of previewSizesOf.notext)
+      await this.storage.deleteFile(this.previewPathOf(place, 'notext', size)).catch(() => {})
+  }
+  private previewPathOf(place: ExportPlace, variant: ExportVariant, size: ExportPreviewSize): string {
     const { hasMultipleLanguages, hasMultipleFormats, language, format, projectName, slideNumber } = place
     const folder = previewFolderPath(hasMultipleLanguages, hasMultipleFormats, language, format)
+    return this.at(`${folder}/${previewFileName(projectName, format.id, slideNumber, size, variant, place)}`)
+  }
+
+  protected async savePreviews(place: ExportPlace, variant: ExportVariant, image: Blob): Promise<void> {
+    const { width: across, height: down } = place.format
     for (const size of previewSizesOf[variant]) {
-      const width = Math.min(previewWidths[size], Math.max(format.width, format.height))
+      const width = Math.min(previewWidths[size], Math.max(across, down))
       const small = await resizeImageToBlob(image, { width, format: 'webp' })
-      const name = previewFileName(projectName, format.id, slideNumber, size, variant, place)
-      await this.writeFileWithRetry(this.at(`${folder}/${name}`), small)
+      await this.writeFileWithRetry(this.previewPathOf(place, variant, size), small)
     }
   }
 

@@ -14,7 +14,7 @@ import type { ExportExtension, ExportPreviewSize, ExportVariant } from './export
 import { inlineLayerImagesForExport, type ExportFormat, type ExportRenderFunction } from './exportRender.ts'
 import { isOpaqueSlide } from './opaqueCover.ts'
 import { SourceSlidePictures } from './SourceSlidePictures.ts'
-import { isBusy } from '../services/app/busyGate.ts'
+import { isBusy, whenNotBusy } from '../services/app/busyGate.ts'
 
 export interface ExportStatus {
   isGenerating: boolean
@@ -46,6 +46,8 @@ export interface ExportManagerConfig {
   readOnly: boolean
   /** Filled by the owner; the project's own when absent. */
   slides?: SlideService
+  /** Fills them with the slides of the file that has this one. */
+  openFileOf?: (slideId: string) => Promise<void>
 }
 interface Picture {
   layers: readonly Layer[]
@@ -92,6 +94,7 @@ export class ExportManager extends ExportFiles {
   private renderFunction: ExportRenderFunction | null = null
   private readonly scheduledExports = new Map<string, ReturnType<typeof setTimeout>>()
   private readonly generatingExports = new Set<string>()
+  private lastTurn: Promise<void> = Promise.resolve()
   private readonly statusListeners = new Set<(status: ExportStatus) => void>()
   isDestroyed = false
 
@@ -132,21 +135,29 @@ export class ExportManager extends ExportFiles {
     }
   }
 
+  /** What needs the slides of one file, one after the other, and not while a person exports another. */
+  inTurn(work: () => Promise<void>): Promise<void> {
+    const done = this.lastTurn.then(whenNotBusy).then(() => (this.isDestroyed ? undefined : work()))
+    this.lastTurn = done.catch(() => {})
+    return done
+  }
+
   /** After an edit; the last of several in a row is drawn, and none during a live session or another export. */
   scheduleExport(slideId: string, variantKey: VariantKey, variant: VariantRecord): void {
     if (!this.config.autoGenerate || this.isDestroyed) return
     const job = `${slideId}:${variantKey}`
     clearTimeout(this.scheduledExports.get(job))
     const generate = async () => {
-      // Another file may have been exported since, and this one's slides with it.
-      if ((await this.slides.getSlideIds()).includes(slideId))
-        await this.generateForVariant(slideId, variantKey, variant)
+      const isThere = async () => (await this.slides.getSlideIds()).includes(slideId)
+      // Another file may have been saved or exported since.
+      if (!(await isThere())) await this.config.openFileOf?.(slideId)
+      if (await isThere()) await this.generateForVariant(slideId, variantKey, variant)
       this.notifyStatusChange()
     }
     const run = () => {
       if (isBusy()) return this.scheduleExport(slideId, variantKey, variant)
       this.scheduledExports.delete(job)
-      generate().catch((error: unknown) => {
+      this.inTurn(generate).catch((error: unknown) => {
         console.error('[ExportManager] Scheduled generation failed:', error)
       })
     }
@@ -204,6 +215,7 @@ export class ExportManager extends ExportFiles {
             exported.filter((layer) => !isText(layer)),
           ),
         )
+      else if (parseVariantKey(variantKey)?.snapshotId === 'main') await this.deleteNotext(place)
       options.onProgress?.(1, 1)
       return results
     } finally {

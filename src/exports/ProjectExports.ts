@@ -15,19 +15,9 @@ import { ExportManager, type ExportResult, type OnExportProgress } from './Expor
 import { createRenderFunction } from './exportRender.ts'
 import { parseVariantKey } from '../model/variantKeys.ts'
 import { counted } from '../services/app/amountTexts.ts'
-import { holdBusy, isBusy, onBusyChange } from '../services/app/busyGate.ts'
+import { holdBusy } from '../services/app/busyGate.ts'
 
 const { getState } = useEditorStore
-
-const whenNotBusy = () =>
-  new Promise<void>((resolve) => {
-    if (!isBusy()) return resolve()
-    const end = onBusyChange(() => {
-      if (isBusy()) return
-      end()
-      resolve()
-    })
-  })
 
 /** From the editor where the file was opened, else from disk. */
 export async function readSlides(file: StoreFile): Promise<StoreSlide[]> {
@@ -52,7 +42,11 @@ export class ProjectExports implements ProjectManager {
     const readOnly = getProjectFileService().isReadOnly()
     this.project = project
     this.slides = new SlideService(projectPath, project.getStorage())
-    this.manager = new ExportManager(projectPath, project.getStorage(), project, { readOnly, slides: this.slides })
+    this.manager = new ExportManager(projectPath, project.getStorage(), project, {
+      readOnly,
+      slides: this.slides,
+      openFileOf: this.openFileOf,
+    })
     this.manager.setRenderFunction(createRenderFunction())
   }
   subscribe: NonNullable<ProjectManager['subscribe']> = (listener) => this.manager.addStatusListener(listener)
@@ -69,9 +63,11 @@ export class ProjectExports implements ProjectManager {
   followSavedFile = async (fileId: string): Promise<void> => {
     const file = getState().files.find(({ id }) => id === fileId)
     if (!file || !(await this.project.getScopedBackend().fileExists('export-cache.json'))) return
-    await whenNotBusy()
+    await this.manager.inTurn(() => this.scheduleChanged(file))
+  }
+  private async scheduleChanged(file: StoreFile): Promise<void> {
     await this.openFile(file)
-    for (const slide of slidesOfFile(getState(), fileId))
+    for (const slide of slidesOfFile(getState(), file.id))
       for (const [key, { layers, backgroundColor }] of Object.entries(slide.variants)) {
         const isSame = this.followed.has(layers) && this.followed.get(layers) === backgroundColor
         this.followed.set(layers, backgroundColor)
@@ -115,17 +111,18 @@ export class ProjectExports implements ProjectManager {
     return results
   }
 
-  private async openFileOf(slideId: string): Promise<void> {
-    getState().saveCurrentLayersToVariant()
+  private readonly openFileOf = async (slideId: string): Promise<void> => {
     const { files, slides } = getState()
     const file = files.find(({ id }) => id === slides.find((slide) => slide.id === slideId)?.fileId)
     if (file) await this.openFile(file)
   }
   checkExportsReady = async (slideId: string) => {
+    getState().saveCurrentLayersToVariant()
     await this.openFileOf(slideId)
     return this.manager.checkExportsReady(slideId)
   }
   generateForVariant = async (slideId: string, variantKey: string): Promise<ExportResult[]> => {
+    getState().saveCurrentLayersToVariant()
     await this.openFileOf(slideId)
     const variant = await this.slides.getVariant(slideId, variantKey)
     return variant ? this.manager.generateForVariant(slideId, variantKey, variant) : []

@@ -3,7 +3,7 @@ import { slidesOfFile } from '../hooks/saving/fileContent.ts'
 import type { EditorState } from '../hooks/editorStore/state.ts'
 import type { Layer } from '../layers/layer.ts'
 import type { Size } from '../layers/mask.ts'
-import { variantBackgroundEnabled } from '../previews/stillStamps.ts'
+import { hasColor, variantBackgroundEnabled } from '../previews/stillStamps.ts'
 import type { StoreFile, StoreSlide } from '../model/records.ts'
 import { getVariantKey, type VariantKey, type VariantKeyParts } from '../model/variantKeys.ts'
 import { getVariantLayers } from '../model/variantLayers.ts'
@@ -67,7 +67,10 @@ export function exportedSlides(state: EditorState, file: StoreFile, place: Varia
       languageCode: place.languageCode,
       layers: getVariantLayers(slide, key).filter((layer) => !isPreviewOnly(layer)),
       canvasSize,
-      backgroundEnabled: variantBackgroundEnabled(variant, typeof isOn === 'boolean' ? isOn : undefined),
+      // A presentation whose colours were switched off and on again has them on for slides without one too.
+      backgroundEnabled:
+        (hasColor(backgroundColor) || Boolean(backgroundUrl)) &&
+        variantBackgroundEnabled(variant, typeof isOn === 'boolean' ? isOn : undefined),
       ...(backgroundColor && { backgroundColor }),
       ...(backgroundUrl && { backgroundUrl }),
     }

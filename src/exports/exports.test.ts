@@ -111,6 +111,34 @@ it('tells that a project was closed before all its files were exported', async (
   await expect(exports.generateAll()).rejects.toThrow('the project was closed after 1 export.')
 })
 
+it('keeps the exported pictures of two files true that are saved at once', async () => {
+  const exports = new ProjectExports('', project)
+  exports.manager.setRenderFunction(async (layers) => {
+    drawn.push({ names: layers.map(({ id }) => id).join() })
+    return new Blob(['picture'])
+  })
+  const names = ['Songs', 'Talk']
+  const show = (edit: string) =>
+    useEditorStore.setState({
+      files: names.map((name) => ({ id: name, name, fileType: 'presentation' }) as StoreFile),
+      slides: names.map((name) => {
+        const place = { languageCode: 'en', formatId: 'hd', snapshotId: 'main' }
+        const variants = { 'en.hd.main': { ...place, canvasSize: canvas, layers: [layer(name + edit)] } }
+        return { id: `${name} 1`, name, fileId: name, order: 0, variants } as unknown as StoreSlide
+      }),
+    })
+  show('')
+  await exports.generateAll()
+  vi.useFakeTimers()
+  show(' edited')
+  await Promise.all(names.map(exports.followSavedFile))
+  await vi.advanceTimersByTimeAsync(4000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(drawn.slice(2)).toEqual([{ names: 'Songs edited' }, { names: 'Talk edited' }]))
+  expect(paths('exports')).toHaveLength(2)
+  exports.destroy()
+})
+
 it('draws only the last of several edits, and writes again what a cloud folder refused', async () => {
   await fill({ a: [layer('x')] })
   vi.useFakeTimers()
@@ -150,6 +178,15 @@ it.each([
   [[words('t')], false],
   [[layer('shade', filled({ type: 'color', color: '#00000080' }))], false],
   [[layer('fade', filled({ type: 'gradient', gradient: { colorStops: [{ color: '#000', opacity: 0 }] } }))], false],
+  [[layer('c', { ...filled({ type: 'color', color: '#f00' }), parentId: 'g' }), layer('g', { type: 'group' })], true],
+  [
+    [
+      layer('c', { ...filled({ type: 'color', color: '#f00' }), parentId: 'g' }),
+      layer('g', { type: 'group', visible: false }),
+    ],
+    false,
+  ],
+  [[layer('turned', { ...filled({ type: 'color', color: '#ff0000' }), rotation: 45 })], false],
   [[drawing('M0 0 H192 V108 H0 Z')], true],
   [[drawing('M0 0 L192 108 L0 108 Z')], false],
 ])('keeps what may be transparent without loss', (layers, isOpaque) => {
@@ -160,11 +197,13 @@ it.each([
 it('bundles the exported pictures for ProPresenter, with the words editable over them, and only once', async () => {
   expect(await manager.generateProPresenterBundle()).toBeNull()
   const photo = layer('photo', filled({ type: 'image', image: { src: 'a.jpg' } }))
-  await fill({ Grace: [photo, createTextLayer(0, 0, 'Amazing')], nameless: [photo] })
+  const bilingual = createTextLayer(0, 0, { literal: { de: 'Wunderbar', en: 'Amazing' } })
+  await fill({ Grace: [photo, bilingual], nameless: [photo] })
   await manager.generateAll()
   const [bundle] = (await manager.generateProPresenterBundle({ splitByFormat: true }))!
   const { slides, assets } = await ProPresenterImporter.import(bundle!)
   expect(slides.map(({ layers }) => layers.map(({ type }) => type))).toEqual([['text', 'shape'], ['shape']])
+  expect(JSON.stringify(slides[0])).toContain('Amazing')
   expect([...assets.keys()]).toEqual([expect.stringMatching(/01_notext\.jpg$/), expect.stringMatching(/02\.jpg$/)])
   expect(paths('propresenter')).toEqual(['propresenter/Sunday 9 o’clock_widescreen.probundle'])
 
@@ -212,6 +251,17 @@ it('leaves one picture of a slide that has become clear', async () => {
   const key = Object.keys((await project.slideService.loadSlide('welcome'))!.variants)[0]!
   await manager.exportImage({ ...slide, ...picture, variantKey: key, exportVariant: 'title', format: 'jpeg' })
   expect(paths('exports').filter((path) => path.endsWith('.png'))).toHaveLength(2)
+})
+
+it('leaves no version without words of a slide that has none any more', async () => {
+  const photo = layer('photo', filled({ type: 'image', image: { src: 'a.jpg' } }))
+  const notext = () => disk.getAllPaths().filter((path) => path.includes('_notext'))
+  await fill({ Grace: [photo, words('verse')] })
+  await manager.generateAll()
+  expect(notext()).toHaveLength(3)
+  await fill({ Grace: [layer('other', filled({ type: 'image', image: { src: 'b.jpg' } }))] })
+  await manager.generateAll()
+  expect(notext()).toEqual([])
 })
 
 it('knows the names that it gives to pictures from those that people give them', () => {

@@ -17,7 +17,7 @@ export interface StampContext {
   presentationBackgroundEnabled?: boolean
 }
 
-const hasColor = (color: string | undefined) => Boolean(color) && color !== 'transparent'
+export const hasColor = (color: string | undefined) => Boolean(color) && color !== 'transparent'
 /** The variant's own choice, else the presentation's, else whether there is a colour. */
 export const variantBackgroundEnabled = (
   variant: Pick<PicturedVariant, 'backgroundEnabledOverride' | 'backgroundColor'>,

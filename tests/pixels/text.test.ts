@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { createFill } from '../../src/fills/createFill.ts'
 import type { Fill } from '../../src/fills/fill.ts'
 import { createTextLayer } from '../../src/layers/factories.ts'
 import type { Layer, TextRecord } from '../../src/layers/layer.ts'
+import { rendererPorts } from '../../src/renderer/ports.ts'
 import { revealedBottom } from '../../src/renderer/text/paragraphReveal.ts'
 import { layoutTextLayer } from '../../src/renderer/text/layoutTextLayer.ts'
 import { isPageFontAvailable } from '../../src/services/fonts/canvasFont.ts'
@@ -14,6 +15,7 @@ import interWoff2 from '@fontsource/inter/files/inter-latin-700-normal.woff2?url
 import { near, readPicture, renderPng, testEngine, type Picture, type Rgba } from './picture.ts'
 
 googleFontSettings.isEnabled = false
+afterEach(() => vi.restoreAllMocks())
 const size = { width: 320, height: 180 }
 const layer = (text: Partial<TextRecord>, fields: Partial<Layer> = {}): Layer => {
   const made = createTextLayer(0, 0, '')
@@ -168,4 +170,25 @@ test('draws letters at a scale that their picture is no whole multiple of', asyn
     { sourceCanvasSize: { width: 1080, height: 720 }, backgroundColor: '#000000' },
   )
   expect(words.filter((_, row) => !picture.share({ x: 0, y: row * 35, width: 100, height: 30 }, lit))).toEqual([])
+})
+
+test('a live value is fitted to its box whenever its length changes, and a clock keeps its size', async () => {
+  const bytes = new Uint8Array(await (await fetch(interWoff2)).arrayBuffer())
+  await registerEmbeddedFontFace('Narrow Ones', 400, 'normal', bytes)
+  const content = { binding: { providerId: 'timer', variableId: 'left' } }
+  const looks = { fontFamily: 'Narrow Ones', textFit: 'scale-down', wrap: 'none' as const }
+  const box = layer({ content, ...looks }, { width: 100 })
+  const shows = async (value: string, given = box) => {
+    vi.spyOn(rendererPorts.values, 'resolve').mockReturnValue(value)
+    const { right, bottom, top } = inkBox(await draw(given))
+    return { right, height: bottom - top }
+  }
+  const short = await shows('0:08')
+  const long = await shows('1000:08')
+  expect(short).toEqual(await shows('0:08', layer({ content, ...looks, textFit: 'fit-box' })))
+  expect(long.right).toBeLessThan(101)
+  expect(long.height).toBeLessThan(short.height - 4)
+  expect((await shows('1111:10')).height).toBe(long.height)
+  // Fitted with other words when the slide was made.
+  expect(await shows('0:08', layer({ ...box.text, fittedFontSize: 12 }, { width: 100 }))).toEqual(short)
 })

@@ -132,8 +132,9 @@ it('saves the slides of an imported document to the playlist that asked for it',
   await pressAll(app, 'Present')
   await within(patience, async () => (await app.count('ovc-slide-tile')) === 1)
   await app.run(`__editorStore.getState().openPlaylistOverlay(__editorStore.getState().playlists[0].id)`)
+  // The console behind it has a row of the same name.
+  await within(patience, () => app.run<boolean>(`Boolean(document.querySelector('#playlist-overlay h2'))`))
   await pressAll(app, 'Sermon — Presentation')
-  await within(patience, () => app.has('Theme: Stage'))
   await within(patience, () => app.has('First slide'))
   await keepPicture(app, 'playlist-row')
   await app.quit()

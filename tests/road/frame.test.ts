@@ -29,6 +29,11 @@ it('leads to the slide on the whole screen and in a window of its own, by keys a
   await app.key('ArrowRight')
   await within(30, async () => lit(await app.picture()) < 0.1)
   await app.key('ArrowRight')
+  await within(30, async () => lit(await app.picture()) > 0.9)
+  // As after the machine's sleep.
+  await app.run(`globalThis.lostCanvas = document.querySelector('[aria-label="Slide preview"] canvas')`)
+  await app.run(`lostCanvas.getContext('webgl2').getExtension('WEBGL_lose_context').loseContext()`)
+  await within(30, async () => !(await app.run<boolean>('lostCanvas.isConnected')) && lit(await app.picture()) > 0.9)
   await app.key('Escape')
   await within(30, async () => !(await app.has('Slide preview')))
 

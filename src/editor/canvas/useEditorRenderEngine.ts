@@ -2,6 +2,7 @@ import { useCallback, useEffect, useState } from 'react'
 import type { Size } from '../../layers/mask.ts'
 import { getSharedEngine } from '../../renderer/engine/registry.ts'
 import type { RenderEngine } from '../../renderer/engine/RenderEngine.ts'
+import { RestartLimit } from '../../renderer/engine/RestartLimit.ts'
 
 interface Options extends Size {
   maxResolutionMultiplier?: number | null
@@ -12,15 +13,7 @@ interface Started {
 }
 /** Until the first slide is drawn. */
 const backgroundColor = '#000'
-const restarts = { most: 3, withinMs: 60_000 }
-
-/** When the last restarts after a lost device happened: the window's, so that a remount doesn't forget them. */
-let lostAtMs: number[] = []
-function mayRestart(): boolean {
-  const now = performance.now()
-  lostAtMs = [...lostAtMs.filter((at) => now - at < restarts.withinMs), now]
-  return lostAtMs.length <= restarts.most
-}
+const restarts = new RestartLimit()
 
 async function start(engine: RenderEngine, { width, height, maxResolutionMultiplier }: Options) {
   if (maxResolutionMultiplier) engine.setMaxResolutionMultiplier(maxResolutionMultiplier)
@@ -37,7 +30,7 @@ export function useEditorRenderEngine(options: Options) {
   const [started, setStarted] = useState<Started>({ engine: null, error: null })
   const [attempt, setAttempt] = useState(0)
   const retry = useCallback(() => {
-    lostAtMs = []
+    restarts.forget()
     setStarted({ engine: null, error: null })
     setAttempt((count) => count + 1)
   }, [])
@@ -51,7 +44,7 @@ export function useEditorRenderEngine(options: Options) {
       if (isCurrent) setStarted({ engine: null, error })
     }
     const stopWatching = engine.onDeviceLost((reason) => {
-      if (mayRestart()) setAttempt((count) => count + 1)
+      if (restarts.mayRestart()) setAttempt((count) => count + 1)
       else fail(new Error(`The graphics device was lost too often: ${reason}`))
     })
     start(engine, { width, height, maxResolutionMultiplier }).then(

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { holdBusy } from '../../services/app/busyGate.ts'
 
 export interface ExportProgress {
   /** 0 to 1; null while nobody can tell. */
@@ -28,6 +29,8 @@ export function useExportRun(tag: string) {
     if (running.current) return false
     const controller = new AbortController()
     running.current = controller
+    // A file that is saved meanwhile would make the project's exports its own.
+    const release = holdBusy('export')
     setError(null)
     setProgress({ share: null, message: 'Starting export...' })
     try {
@@ -39,6 +42,7 @@ export function useExportRun(tag: string) {
       setError(failureText(thrown, otherwise))
       return false
     } finally {
+      release()
       running.current = null
       setProgress(null)
     }

@@ -2,7 +2,9 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { Layer } from '../../layers/layer.ts'
 import { joinPreviewPorts, type StillRequest } from '../../previews/previewPorts.ts'
 import type { ExportArchive } from '../exportArchive.ts'
-import type { ExportedSlide } from '../exportedSlides.ts'
+import type { EditorState } from '../../hooks/editorStore/state.ts'
+import type { StoreFile } from '../../model/records.ts'
+import { exportedSlides, type ExportedSlide } from '../exportedSlides.ts'
 import type { ExportImageRequest, ExportManager } from '../ExportManager.ts'
 import type { OfferedFormat } from '../offeredFormats.ts'
 import { exportImages } from './exportImages.ts'
@@ -91,6 +93,23 @@ it.each([
 it('puts black behind a slide without a background where a picture has no clear parts', async () => {
   await exportGroup([slide(1, { backgroundEnabled: false }), slide(2, { backgroundColor: undefined })])
   expect(kept.map(({ backgroundColor }) => backgroundColor)).toEqual(['#000000', '#000000'])
+})
+
+it('paints nothing behind a slide without a colour after the colours were switched off and on', async () => {
+  const variant = { canvasSize, layers: [layer('text')] }
+  const stored = {
+    id: 's1',
+    name: '',
+    order: 0,
+    fileId: 'f',
+    primaryLanguage: 'en',
+    variants: { 'en.hd.main': variant },
+  }
+  const file = { id: 'f', presentationSettings: { backgroundEnabled: true } } as unknown as StoreFile
+  const state = { slides: [stored], files: [file] } as unknown as EditorState
+  const place = { languageCode: 'en', formatId: 'hd', snapshotId: 'main' }
+  await exportGroup(exportedSlides(state, file, place), { ...jpg, format: 'png', scale: 2 })
+  expect(drawn[0]).toMatchObject({ mimeType: 'image/png', backgroundEnabled: false })
 })
 
 it('keeps what is clear clear, and draws other qualities anew', async () => {

@@ -16,7 +16,7 @@ import type { ExportManager } from '../ExportManager.ts'
 import type { ExportVariant } from '../exportNames.ts'
 import { exportPorts } from '../exportPorts.ts'
 import { makeSlideImage, usualQuality } from '../images/slideImage.ts'
-import { psdOfSlide } from '../officeFiles.ts'
+import { psdOfSlide, valuesFor } from '../officeFiles.ts'
 import { isOpaqueSlide } from '../opaqueCover.ts'
 import { defaultDocumentOptions } from '../pdf/pdfOptions.ts'
 import { PowerPointExporter } from '../powerPoint/PowerPointExporter.ts'
@@ -75,6 +75,7 @@ async function buildBundle(job: DeliverableJob): Promise<Blob> {
     pictureNameOf: (at) => `${toSafeName(name, 'Slides')}_${entryNameOf(drawn[at]!)}`,
     grouping: 'contiguous-runs',
     painter: createDesignPainter(),
+    values: valuesFor(drawn[0]),
   })
   return blob
 }
@@ -137,12 +138,12 @@ const emptyReasons: Partial<Record<DeliverableKind, string>> = {
 }
 
 async function writeDeliverable(job: DeliverableJob, kind: DeliverableKind): Promise<WrittenFile[]> {
-  const { file, formats } = job.pack
+  const { file, outputName, formats } = job.pack
   if (kind === 'psd') return generatePsdZip(job, (slide) => psdOfSlide(slide, { signal: job.signal }))
   const write = writerOf(kind, file.fileType)
   if (!write) throw new Error('unknown output kind')
   if (file.fileType !== 'document' && !formats.length) throw new Error(emptyReasons[kind] ?? 'There are no slides')
-  const path = deliverablePathForKind(kind, file.name)
+  const path = deliverablePathForKind(kind, outputName)
   const content = await write(job)
   await job.project.writeFile(path, content)
   return [{ path, size: content.size }]
@@ -153,7 +154,8 @@ export const generateDeliverables = (job: DeliverableJob, kinds: readonly Delive
   writeEach(job, kinds).finally(holdBusy('export'))
 async function writeEach(job: DeliverableJob, kinds: readonly DeliverableKind[]): Promise<DeliverableResult> {
   const result: DeliverableResult = { generated: [], errors: [] }
-  const { name: fileName } = job.pack.file
+  const { outputName, file } = job.pack
+  const { name: fileName } = file
   for (const kind of kinds) {
     try {
       const written = await writeDeliverable(job, kind)
@@ -162,7 +164,7 @@ async function writeEach(job: DeliverableJob, kinds: readonly DeliverableKind[])
       job.signal.throwIfAborted()
       result.errors.push({ kind, fileName, reason: errorText(error) })
       // What an earlier run left there shows older slides.
-      if (kind !== 'psd') await job.project.deleteFile(deliverablePathForKind(kind, fileName))
+      if (kind !== 'psd') await job.project.deleteFile(deliverablePathForKind(kind, outputName))
     }
   }
   return result

@@ -2,7 +2,7 @@ import type { Size } from '../../layers/mask.ts'
 import { buildDownloadsManifest, type ExportFile, type FormatFile } from '../../services/packs/downloadsManifest.ts'
 import { packAddress } from '../../services/packs/packAddresses.ts'
 import { parsePsdZipName, sanitizePackFileName } from '../../services/packs/packLayout.ts'
-import { exportFileName, exportFolderPath, formatFolderSlug } from '../exportNames.ts'
+import { exportFileName, exportFolderPath } from '../exportNames.ts'
 import type { OfferedFormat } from '../offeredFormats.ts'
 import { bundlePathOf } from '../proPresenter/bundles.ts'
 import { nameContextOf, namedSlides, previewPathOf, type PackSlides } from './packSlides.ts'
@@ -60,7 +60,7 @@ function buildWebsiteManifest(input: ListingInput, hasProPresenter: boolean): We
   })
   const primary = chosen.primary ? belowPreviews(chosen.primary) : featured[0]?.[1]
   const entryOf = ({ format, slides }: (typeof formats)[number]) =>
-    [formatFolderSlug({ ...format }), { dimensions: { width: format.width, height: format.height }, slides }] as const
+    [format.folderSlug || format.id, { dimensions: { width: format.width, height: format.height }, slides }] as const
   return {
     projectId: pack.manifest.id,
     projectName: pack.manifest.name,
@@ -102,7 +102,7 @@ function listProgramFiles({ pack, sizes }: ListingInput): { psdFiles: FormatFile
   const psdFiles = files.flatMap((file) => {
     const named = /^psd\/[^/]+$/.test(file.path) ? parsePsdZipName(file.path.slice('psd/'.length), formatIds) : null
     // The archives of the project's other files are uploaded, but the pack offers those of one.
-    return named?.fileSlug === sanitizePackFileName(pack.file.name) ? [{ ...file, formatId: named.formatId }] : []
+    return named?.fileSlug === sanitizePackFileName(pack.outputName) ? [{ ...file, formatId: named.formatId }] : []
   })
   // By their names: those from before the project was renamed show older slides.
   const propresenterFiles = formatIds.flatMap((formatId) => {

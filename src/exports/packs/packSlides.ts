@@ -1,5 +1,6 @@
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { sameFormat } from '../../model/canvasFormats.ts'
+import { normalizeCanvasFormat } from '../../model/formatLists.ts'
 import type { ProjectManifest, StoreFile, StoreSlide } from '../../model/records.ts'
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
 import { exportedSlides, type ExportedSlide } from '../exportedSlides.ts'
@@ -9,11 +10,16 @@ import { previewFileName, previewFolderPath, type ExportPreviewSize, type Export
 import { offeredFormats, type OfferedFormat } from '../offeredFormats.ts'
 import { readSlides } from '../ProjectExports.ts'
 import { exportFileLabel } from '../../services/projectFolder/previews/exportCacheReaper.ts'
+import { holdBusy } from '../../services/app/busyGate.ts'
+import { packOutputNames } from '../../services/packs/packLayout.ts'
+import { prepareSubmissionManifest } from '../../services/packs/submission/projectContents.ts'
 import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
 
 /** One file of a project as it goes into a pack: in the project's first language, in each format that its slides have. */
 export interface PackSlides {
   file: StoreFile
+  /** What its finished files are called after. */
+  outputName: string
   manifest: ProjectManifest
   language: string
   hasMultipleLanguages: boolean
@@ -24,15 +30,25 @@ export interface PackSlides {
 export async function readPackSlides(manifest: ProjectManifest, file: StoreFile): Promise<PackSlides> {
   useEditorStore.getState().saveCurrentLayersToVariant()
   const slides = (file.fileType === 'document' ? [] : await readSlides(file)).toSorted((a, b) => a.order - b.order)
-  const state = { ...useEditorStore.getState(), slides }
+  const editor = useEditorStore.getState()
+  // The editor knows the formats of the open file, the project also those that others have of their own.
+  const known = [...editor.availableFormats, ...manifest.settings.availableFormats.map(normalizeCanvasFormat)]
+  const state = { ...editor, slides, availableFormats: known }
   const languages = manifest.settings.availableLanguages
   const language = languages[0]?.code ?? 'en'
   const formats = offeredFormats(state, file.id).map((format) => ({
     format,
     slides: exportedSlides(state, file, { languageCode: language, formatId: format.id, snapshotId: 'main' }),
   }))
-  const hasMultipleLanguages = languages.length > 1
-  return { file, manifest, language, hasMultipleLanguages, slides, formats: formats.filter((one) => one.slides.length) }
+  return {
+    file,
+    outputName: packOutputNames(prepareSubmissionManifest(manifest).files).get(storeFileFilename(file)) ?? file.name,
+    manifest,
+    language,
+    hasMultipleLanguages: languages.length > 1,
+    slides,
+    formats: formats.filter((one) => one.slides.length),
+  }
 }
 
 export interface NamedSlide {
@@ -74,14 +90,17 @@ function missingOf({ success, formatKey, variant, previews }: ExportResult): str
   return lacking.map(([size]) => `preview_${size}`)
 }
 
+interface ExportsRun {
+  signal: AbortSignal
+  onProgress: (done: number, total: number) => void
+}
 /**
  * Draws all exports and previews of the file anew: those on the disk may show older slides, or another file's of the
  * same name. Answers what could not be made.
  */
-export async function generatePackExports(
-  pack: PackSlides,
-  { signal, onProgress }: { signal: AbortSignal; onProgress: (done: number, total: number) => void },
-): Promise<string[]> {
+export const generatePackExports = (pack: PackSlides, run: ExportsRun): Promise<string[]> =>
+  drawPackExports(pack, run).finally(holdBusy('export'))
+async function drawPackExports(pack: PackSlides, { signal, onProgress }: ExportsRun): Promise<string[]> {
   const manager = await managerFor(pack.file)
   if (!manager) return ['project']
   if (!pack.formats.length) return ['slide']

@@ -16,7 +16,7 @@ it("packs the slides that can be written, and deletes only this file's archives 
     layers: [createTextLayer(0, 0)],
   }))
   const pack = {
-    file: { name: 'My Series' },
+    outputName: 'My Series',
     formats: [{ format: { id: 'instagram_story' }, slides }],
   } as unknown as PackSlides
   const psdOf = async ({ slideName }: ExportedSlide) =>

@@ -96,7 +96,7 @@ export async function generatePsdZip(
     }
     if (!Object.keys(entries).length) continue
     await addFonts(entries, slides, warnings)
-    const [path, bytes] = [packPsdZipPath(pack.file.name, format.id), await packFiles(entries, archiveLevel)]
+    const [path, bytes] = [packPsdZipPath(pack.outputName, format.id), await packFiles(entries, archiveLevel)]
     await project.writeFile(path, bytes)
     written.set(format.id, { path, size: bytes.size })
   }
@@ -105,6 +105,6 @@ export async function generatePsdZip(
     throw new Error(
       'PSD generator produced no output — the source file may have no slides, or every variant failed to render.',
     )
-  await deleteFormerZips(project, pack.file.name, [...written.keys()]).catch(() => {})
+  await deleteFormerZips(project, pack.outputName, [...written.keys()]).catch(() => {})
   return [...written.values()]
 }

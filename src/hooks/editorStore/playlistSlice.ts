@@ -126,7 +126,9 @@ export const createPlaylistSlice: SliceCreator<PlaylistSlice> = (set, get) => ({
   },
   attachHandoffPresentationToPlaylistItem: async (...given) => (await files()).attachPresentation(...given),
   async openPlaylist(root, id) {
-    set({ openPlaylistFile: await (await files()).loadPlaylist(root, id), ...nothingChosen() })
+    // Its rows can be on the screen before the file is read: what is chosen there meanwhile stays chosen.
+    set(nothingChosen())
+    set({ openPlaylistFile: await (await files()).loadPlaylist(root, id) })
   },
   closePlaylist: () => set({ openPlaylistFile: null, ...nothingChosen() }),
   selectItem: (selectedItemId) => set({ selectedItemId }),

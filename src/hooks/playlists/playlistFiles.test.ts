@@ -74,6 +74,16 @@ test('undo reaches back to the opening of the overlay, and a failed write costs 
   expect(await state().redoPlaylistOverlay('/w')).toBe(false)
 })
 
+test('a row chosen while its playlist is still read stays chosen', async () => {
+  const { readFile } = disk.fs
+  vi.spyOn(disk.fs, 'readFile').mockImplementation((file) => {
+    state().selectItem('row')
+    return readFile(file)
+  })
+  await state().openPlaylistOverlay({ playlistId: id, libraryPath: '/w' })
+  expect(state().selectedItemId).toBe('row')
+})
+
 test('undo and redo leave alone what another window or computer changed since', async () => {
   const rows = ['A', 'B', 'C'].map((label) => newTimedItem(label))
   await state().setPlaylistItems('/w', id, rows)

@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { HeskFile } from '../../model/records.ts'
+import { buildDocumentFile } from '../../model/documentRecords.ts'
+import type { DocumentFile, HeskFile } from '../../model/records.ts'
+import { getAssetService } from '../../services/projectFolder/assets/assetServices.ts'
 import { buildProjectPackage } from '../../services/projectFolder/packages/singleFilePackage.ts'
+import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { setCurrentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { forgetEverything, getState, openProject, storedFile, type, wordsOf } from '../saving/savingFixture.ts'
@@ -89,6 +92,30 @@ it('saves what the disk refuses with all that belongs to it', async () => {
   const back = await disk.json<HeskFile>(`${getState().currentProjectPath}/files/a.hesk`)
   expect(back).toMatchObject({ type: 'presentation', arrangements })
   expect(Object.values(wordsOf(back))).toEqual(['typed on a full disk'])
+})
+
+it('brings the pictures and films of documents with them', async () => {
+  await openProject(disk, [storedFile('a', { a1: 'one' })])
+  const assets = getAssetService(getProjectFileService().getProjectBackend())
+  const { hash } = await assets.importBlob(new Blob(['film'], { type: 'video/mp4' }), 'Waves.mp4')
+  // Its address ended with the window that placed it.
+  const attrs = { src: 'blob:gone', assetHash: hash, title: 'Waves.mp4' }
+  const content = { type: 'doc', content: [{ type: 'documentVideo', attrs }] }
+  const times = { createdAt: 1, updatedAt: 1 }
+  const notes = buildDocumentFile({ id: 'notes', name: 'notes', type: 'generic', content, ...times }, { languages: [] })
+  await openProject(disk, [storedFile('a', { a1: 'one' }), notes as never])
+  let saved = new Uint8Array()
+  const stream = { write: async (bytes: typeof saved) => void (saved = bytes), close: async () => {} }
+  vi.stubGlobal('showSaveFilePicker', async () => ({ createWritable: async () => stream }))
+  choose(saved)
+  expect(await getState().saveProjectToFileAs()).toBe(true)
+
+  choose(saved)
+  await getState().loadProjectFromFile()
+  const path = getState().currentProjectPath
+  const back = await disk.json<DocumentFile>(`${path}/files/notes.hesk`)
+  expect(back.content.content![0]!.attrs).toMatchObject({ assetHash: hash, title: 'Waves.mp4' })
+  expect(new TextDecoder().decode((await disk.readFile(`${path}/assets/Waves.mp4`))!)).toBe('film')
 })
 
 it('makes slides of the designs that older packages hold', async () => {

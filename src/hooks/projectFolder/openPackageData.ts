@@ -1,5 +1,10 @@
 import type { Swatch } from '../../fills/swatchRef.ts'
 import type { Layer } from '../../layers/layer.ts'
+import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
+import { getAssetService } from '../../services/projectFolder/assets/assetServices.ts'
+import { isInMemorySource } from '../../services/projectFolder/assets/assetSources.ts'
+import { getExtensionFromMimeType } from '../../services/projectFolder/assets/mediaTypes.ts'
+import { toSafeName } from '../../services/projectFolder/fileNames.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { PackageProjectData } from '../../services/projectFolder/packages/singleFilePackage.ts'
 import { getEditorStore } from '../collabDocument/editorStoreBridge.ts'
@@ -7,9 +12,18 @@ import { unresolveLayerAssetsForSave } from '../saving/storedMedia.ts'
 import { createNewProject } from './folderOperations.ts'
 import { folderState, openProject } from './folderState.ts'
 import { closeProject, enableAutoSync } from './openProject.ts'
-import { filesOfPackage, mapFileLayers } from './packageFiles.ts'
+import { filesOfPackage, mapDocumentMedia, mapFileLayers, type DocumentMedium } from './packageFiles.ts'
 
 const autoSyncMs = 5000
+
+/** Among the project's media: a film's address ends with this window. */
+async function storeDocumentMedium({ src, alt, title }: DocumentMedium, assets: AssetService) {
+  if (!isInMemorySource(src)) return {}
+  const blob = await (await fetch(src)).blob()
+  const name = toSafeName((alt || title || '').replace(/\.\w+$/, ''), 'media')
+  const { hash } = await assets.importBlob(blob, `${name}.${getExtensionFromMimeType(blob.type)}`)
+  return { assetHash: hash, src: (await assets.getAssetUrl(hash)) ?? src }
+}
 
 /**
  * Makes a project of its own of what a package held, and opens it: in the editor alone, nothing would save it. False when
@@ -23,8 +37,11 @@ export async function openPackageData(data: PackageProjectData): Promise<boolean
     throw new Error(folderState.getState().error ?? 'Failed to create project')
   const service = getProjectFileService()
   const storeMedia = (layers: Layer[]) => unresolveLayerAssetsForSave(layers, service.assetResolver!, service)
-  for (const [filename, content] of files) {
-    await service.writeFile(filename, await mapFileLayers(content, storeMedia), { newIdentity: true })
+  const assets = getAssetService(service.getProjectBackend())
+  for (const [filename, packed] of files) {
+    const withSlides = await mapFileLayers(packed, storeMedia)
+    const content = await mapDocumentMedia(withSlides, (medium) => storeDocumentMedium(medium, assets))
+    await service.writeFile(filename, content, { newIdentity: true })
     service.addFileToManifest(filename, content.type, undefined, content.id)
   }
   await service.saveManifest()

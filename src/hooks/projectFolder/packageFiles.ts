@@ -4,7 +4,15 @@ import { DEFAULT_CANVAS_SIZE, type CanvasFormat } from '../../model/canvasFormat
 import { buildDocumentFile } from '../../model/documentRecords.ts'
 import { buildFileManifest, slideBearingKinds } from '../../model/fileBuilders.ts'
 import { generateUuid } from '../../model/ids.ts'
-import type { DocumentFile, EditorDocument, FileKind, HeskFile, StoreFile, StoreSlide } from '../../model/records.ts'
+import type {
+  DocumentFile,
+  EditorDocument,
+  FileKind,
+  HeskFile,
+  RichTextNode,
+  StoreFile,
+  StoreSlide,
+} from '../../model/records.ts'
 import { parseVariantKey } from '../../model/variantKeys.ts'
 import type { PackageProjectData } from '../../services/projectFolder/packages/singleFilePackage.ts'
 import { slidesFromImportedPresentation } from '../editorStore/legacy/importedSlides.ts'
@@ -33,6 +41,27 @@ export async function mapFileLayers(
   return copy
 }
 
+export interface DocumentMedium {
+  src: string
+  assetHash?: string | null
+  alt?: string | null
+  title?: string | null
+}
+/** The same for the pictures and films between a document's words. */
+export async function mapDocumentMedia(
+  file: ProjectFile,
+  change: (medium: DocumentMedium) => Promise<Partial<DocumentMedium>>,
+): Promise<ProjectFile> {
+  if ('slides' in file) return file
+  const copy = structuredClone(file)
+  const visit = async ({ attrs, content }: RichTextNode): Promise<void> => {
+    if (typeof attrs?.src === 'string') Object.assign(attrs, await change(attrs as unknown as DocumentMedium))
+    for (const child of content ?? []) await visit(child)
+  }
+  for (const { content } of [copy, ...Object.values(copy.languageVariants ?? {})]) if (content) await visit(content)
+  return copy
+}
+
 function fileOfSlides(slides: StoreSlide[], name: string, availableFormats: CanvasFormat[] = []): HeskFile {
   const keys = [...new Set(slides.flatMap((slide) => Object.keys(slide.variants)))].flatMap(
     (key) => parseVariantKey(key) ?? [],
@@ -50,7 +79,7 @@ function fileOfSlides(slides: StoreSlide[], name: string, availableFormats: Canv
   })
 }
 
-const hasWords = (document: EditorDocument) => /"text":"[^"]/.test(JSON.stringify(document.content ?? null))
+const hasContent = (document: EditorDocument) => /"(text|src)":"[^"]/.test(JSON.stringify(document.content ?? null))
 
 /** The files of a project that came as one record: an own one for the slides of each, and for each document. */
 export function filesOfPackage(data: PackageProjectData): Map<string, ProjectFile> {
@@ -72,7 +101,7 @@ export function filesOfPackage(data: PackageProjectData): Map<string, ProjectFil
     backgroundColor: design.background?.enabled ? design.background.color : null,
   }))
   if (designs.length) made.push(fileOfSlides(slidesFromImportedPresentation(designs).slides, name))
-  for (const document of documents.filter((one) => hasWords(one) && !(one.id in storedFiles)))
+  for (const document of documents.filter((one) => hasContent(one) && !(one.id in storedFiles)))
     made.push(buildDocumentFile({ ...document, id: generateUuid() }, { languages: ['en'] }))
   const named = new Map<string, ProjectFile>()
   for (const file of made) {

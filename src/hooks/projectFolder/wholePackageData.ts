@@ -10,7 +10,7 @@ import { manifestFromStore, slidesOfFile } from '../saving/fileContent.ts'
 import { restoreLayerAssets } from '../saving/layerAssets.ts'
 import { isFileContentConfirmed } from '../saving/loadedFiles.ts'
 import { saveState } from '../saving/saveState.ts'
-import { mapFileLayers, type ProjectFile } from './packageFiles.ts'
+import { mapDocumentMedia, mapFileLayers, type ProjectFile } from './packageFiles.ts'
 
 async function readWithAddresses(get: EditorGet, file: StoreFile): Promise<ProjectFile> {
   const service = getProjectFileService()
@@ -19,7 +19,10 @@ async function readWithAddresses(get: EditorGet, file: StoreFile): Promise<Proje
   const assets = getAssetService(service.getProjectBackend())
   const withAddresses = async (layers: Layer[]) =>
     restoreLayerAssets(await service.assetResolver!.resolveLayerAssets(layers), assets, buildResolverContext(get()))
-  return mapFileLayers(content, withAddresses)
+  const withSlides = await mapFileLayers(content, withAddresses)
+  return mapDocumentMedia(withSlides, async ({ src, assetHash }) => ({
+    src: (assetHash && (await assets.getAssetUrl(assetHash))) || src,
+  }))
 }
 
 /** The editor holds only the files that were opened, and of those not every field: the disk has them whole. */

@@ -14,7 +14,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { counted } from '../../services/app/amountTexts.ts'
 import { errorText } from '../../services/app/errorText.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { deliverablesForFileKind, type DeliverableKind } from '../../services/packs/packLayout.ts'
+import { deliverablesForFileKind, isFormerOutput, type DeliverableKind } from '../../services/packs/packLayout.ts'
 import {
   packSourceArchive,
   prepareSubmissionManifest,
@@ -71,7 +71,10 @@ async function makeOutputsOf(
   const { errors } = await generateDeliverables(job, kinds)
   for (const { kind, reason } of errors) console.warn(`[SubmitModal] ${kind} of "${name}" failed:`, reason)
   const formatIds = slides.formats.map(({ format }) => format.id)
-  const { missing } = await checkFinalDeliverables([{ id: file.id, name, fileType, formatIds }], job.project)
+  const { missing } = await checkFinalDeliverables(
+    [{ id: file.id, name: slides.outputName, fileType, formatIds }],
+    job.project,
+  )
   // One that failed may still lie there from the last version.
   const lacking = [...errors, ...missing].map(({ kind }) => kind)
   const failed = wanted.filter(({ kind, required }) => required && lacking.includes(kind))
@@ -118,6 +121,8 @@ export async function buildSubmissionPackage(job: PackageJob): Promise<Submissio
     provenance,
     onProgress: (percent: number) => onProgress('Reading files...', 50 + percent * 0.25),
   }
+  const { files: shared, settings } = prepareSubmissionManifest(pack.manifest)
+  const formatIds = settings.availableFormats.map(({ id }) => id)
   // An earlier submission may have left what is switched off now.
   const isWanted = (path: string) =>
     path.startsWith('propresenter/')
@@ -126,7 +131,7 @@ export async function buildSubmissionPackage(job: PackageJob): Promise<Submissio
         ? form.includesProPresenter
         : !path.startsWith('psd/') || form.includesPhotoshop
   const files = (await readProjectFolderFiles(service.getStorage(), service.getProjectPath(), reading)).filter(
-    ({ path }) => isWanted(path),
+    ({ path }) => isWanted(path) && !isFormerOutput(path, shared, formatIds),
   )
   onProgress('Creating .hesk file...', 75)
   const sourceBlob = await packSourceArchive(project, files)

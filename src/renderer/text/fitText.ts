@@ -116,3 +116,18 @@ export function refitText(layer: Layer): Layer {
   const fitted = computeFittedFontSize(sized)
   return fitted ? { ...sized, ...fitted } : sized
 }
+
+/** All digits as wide as a nought: a running clock must not change its size with every second. */
+function withEvenDigits(layer: TextLayer): TextLayer {
+  const even = (key: string, value: unknown) =>
+    typeof value === 'string' && ['content', 'text', 'char'].includes(key) ? value.replaceAll(/\d/g, '0') : value
+  const { content, structuredText } = layer.text
+  const words = JSON.parse(JSON.stringify({ content, structuredText }), even) as Partial<TextRecord>
+  return { ...layer, text: { ...layer.text, ...words } }
+}
+
+/** Values from outside differ in length from the words that the text was fitted with. */
+export function refitLiveText(shown: TextLayer): TextLayer {
+  const fitted = computeFittedFontSize(withEvenDigits(shown))
+  return fitted ? { ...shown, text: { ...shown.text, fittedFontSize: fitted.text.fittedFontSize } } : shown
+}

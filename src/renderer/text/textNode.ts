@@ -6,13 +6,14 @@ import { whenFontSettingsLoaded } from '../../services/fonts/canvasFont.ts'
 import { swatchTexts } from '../../text/swatchTexts.ts'
 import type { BuildContext, BuildResult } from '../engine/types.ts'
 import { rendererPorts } from '../ports.ts'
-import { boundWords } from '../resolvedValues.ts'
+import { boundWords, readsLiveTokens } from '../resolvedValues.ts'
 import { addFilters, buildOverlayFilters } from '../styles/layerStyles.ts'
 import { appendTextBoxShadows } from '../styles/outlineShadows.ts'
 import { appendTextUnits, registerTextBlock } from '../builds/pieces.ts'
 import { appendScopedTextBorders, appendTextBoxPaint } from './boxPaint.ts'
 import { appendChordGlyphs } from './chordNodes.ts'
 import { paintGlyphs } from './glyphPaint.ts'
+import { refitLiveText } from './fitText.ts'
 import { buildCircleSegments, buildTextSegments } from './glyphSheet.ts'
 import { layoutTextLayer } from './layoutTextLayer.ts'
 import { hideBelow, revealedBottom } from './paragraphReveal.ts'
@@ -59,13 +60,14 @@ function shownTextFor(ctx: Pick<BuildContext, 'resolver' | 'resolveScope'>, laye
   const stored = layer.text.content
   const isFilled = typeof stored === 'object' && stored !== null && ('variable' in stored || 'binding' in stored)
   const bound = boundWords(layer, resolver, resolveScope)
-  return shownTextLayer(layer, {
+  const shown = shownTextLayer(layer, {
     activeLanguage: resolver.activeLanguage ?? resolver.primaryLanguage,
     primaryLanguage: resolver.primaryLanguage,
     swatchResolver: swatchTexts(resolver),
     tokens: { resolve },
     content: bound ?? (isFilled ? resolve(stored) : undefined),
   })
+  return readsLiveTokens(layer) ? refitLiveText(shown) : shown
 }
 
 async function paintLines(ctx: BuildContext, layer: TextLayer, node: Container): Promise<void> {

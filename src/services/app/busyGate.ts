@@ -21,3 +21,12 @@ export function onBusyChange(listener: () => void): () => void {
   listeners.add(listener)
   return () => void listeners.delete(listener)
 }
+export const whenNotBusy = () =>
+  new Promise<void>((resolve) => {
+    if (!isBusy()) return resolve()
+    const end = onBusyChange(() => {
+      if (isBusy()) return
+      end()
+      resolve()
+    })
+  })

@@ -1,4 +1,6 @@
+import { sha256Hex } from '../../model/digest.ts'
 import { toSlug } from '../projectFolder/fileNames.ts'
+import { splitFilePath } from '../projectFolder/project/projectLayout.ts'
 
 // The content site and the catalogue rely on every name here.
 
@@ -29,6 +31,23 @@ const kindsOfFiles = new Map<string, DeliverableKind[]>([
 export const deliverablesForFileKind = (fileKind: string): DeliverableSpec[] =>
   (kindsOfFiles.get(fileKind) ?? []).map((kind) => ({ kind, required: kind !== 'pdf', label: labels[kind] }))
 
+/**
+ * What the finished files of each of a pack's files are called after, by its path. That is its own name, but where none
+ * of its letters remains in a path ("Пасха") or another file before it has that path already ("Week 2/Slides").
+ */
+export function packOutputNames(files: readonly { filename: string; type?: string }[]): Map<string, string> {
+  const taken = new Set<string>()
+  const named = files.map(({ filename, type = 'design' }) => {
+    const { stem } = splitFilePath(filename)
+    const slug = sanitizePackFileName(stem)
+    const paths = deliverablesForFileKind(type).map(({ kind }) => `${kind} ${slug.toLowerCase()}`)
+    const isOwn = /[a-z\d]/i.test(slug) && !paths.some((path) => taken.has(path))
+    for (const path of paths) taken.add(path)
+    return [filename, isOwn ? stem : `${slug}-${sha256Hex(new TextEncoder().encode(filename)).slice(0, 8)}`] as const
+  })
+  return new Map(named)
+}
+
 /** For "psd" it is the folder that holds one archive for each format. */
 export function deliverablePathForKind(kind: DeliverableKind, fileName: string): string {
   const name = sanitizePackFileName(fileName)
@@ -48,4 +67,18 @@ export function parsePsdZipName(name: string, formatIds: readonly string[] = [])
   if (known) return { fileSlug: name.slice(0, -`_${known}.zip`.length), formatId: known }
   const [, fileSlug, formatId] = /^(.+)_([^_]+)\.zip$/i.exec(name) ?? []
   return fileSlug && formatId ? { fileSlug, formatId } : null
+}
+
+const finishedFile = /^final\/(?:([^/]+)\/)?(?:images-(?:title|notext)\.zip|\1\.(?:probundle|pptx|pdf))$/
+/** Finished files of project files that were deleted or renamed since: they stay on the disk, and nobody wants them published. */
+export function isFormerOutput(
+  path: string,
+  files: Parameters<typeof packOutputNames>[0],
+  formatIds: readonly string[],
+): boolean {
+  const [final, archive] = [finishedFile.exec(path), /^psd\/([^/]+)$/.exec(path)?.[1]]
+  const psd = archive ? parsePsdZipName(archive, formatIds) : null
+  if (!final && !(psd && formatIds.includes(psd.formatId))) return false
+  const slug = final ? final[1] : psd?.fileSlug
+  return !Array.from(packOutputNames(files).values(), sanitizePackFileName).includes(slug ?? '')
 }

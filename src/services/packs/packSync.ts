@@ -1,6 +1,6 @@
 import { resolveAssetRelPath } from '../projectFolder/assets/assetRecords.ts'
 import { getLibraryService } from '../projectFolder/library/LibraryService.ts'
-import { ProjectPaths, splitFilePath } from '../projectFolder/project/projectLayout.ts'
+import { ProjectPaths } from '../projectFolder/project/projectLayout.ts'
 import { projectPorts } from '../projectFolder/project/projectPorts.ts'
 import {
   countsFor,
@@ -11,7 +11,7 @@ import {
   type SyncPhase,
 } from './mirrorPackFiles.ts'
 import { findPackFolder, notifyPackInstalled, packProjectId, type PackFolder } from './packFolder.ts'
-import { deliverablePathForKind, deliverablesForFileKind } from './packLayout.ts'
+import { deliverablePathForKind, deliverablesForFileKind, packOutputNames } from './packLayout.ts'
 import { healPackManifestId, mergePackList } from './packManifest.ts'
 import {
   fetchPackJson,
@@ -123,10 +123,11 @@ async function listPhases(pack: RemotePack, signal: AbortSignal | undefined): Pr
     relPath: resolveAssetRelPath({ storedName: storedName || hash }),
     expectedSize: fileSize,
   }))
+  const outputNames = packOutputNames(projectFiles(pack))
   const finals = projectFiles(pack).flatMap(({ filename, type }) =>
     deliverablesForFileKind(type)
       .filter(({ kind }) => kind !== 'psd')
-      .map(({ kind }) => deliverablePathForKind(kind, splitFilePath(filename).stem)),
+      .map(({ kind }) => deliverablePathForKind(kind, outputNames.get(filename)!)),
   )
   return [
     ['assets', [...assets, { relPath: BRANDS_JSON }]],

@@ -4,6 +4,7 @@ import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { getRenderEngine } from '../../../renderer/engine/registry.ts'
 import type { RenderEngine } from '../../../renderer/engine/RenderEngine.ts'
+import { RestartLimit } from '../../../renderer/engine/RestartLimit.ts'
 
 interface Options {
   /** After every change of the layers. */
@@ -13,6 +14,7 @@ interface Options {
   antialias?: boolean
   debounceMs?: number
 }
+const restarts = new RestartLimit()
 const toError = (thrown: unknown, text: string) => (thrown instanceof Error ? thrown : new Error(text))
 
 const backgroundOf = ({ backgroundColor, backgroundEnabled, backgroundUrl }: EditorState) => ({
@@ -47,6 +49,10 @@ export function useRenderEngine(options: Options = {}) {
     let isMounted = true
     const lent = getRenderEngine()
     const { backgroundColor } = useEditorStore.getState()
+    const stopWatching = lent.onDeviceLost((reason) => {
+      if (restarts.mayRestart()) setAttempt((count) => count + 1)
+      else setError(new Error(`The graphics device was lost too often: ${reason}`))
+    })
     lent.init({ width, height, backgroundColor: backgroundColor ?? 0, antialias, resolution }).then(
       () => {
         if (!isMounted) return
@@ -64,6 +70,7 @@ export function useRenderEngine(options: Options = {}) {
     )
     return () => {
       isMounted = false
+      stopWatching()
       engine.current = null
       isReadyNow.current = false
       setReady(false)
@@ -111,6 +118,7 @@ export function useRenderEngine(options: Options = {}) {
     }
     return {
       retry: () => {
+        restarts.forget()
         setError(null)
         setAttempt((count) => count + 1)
       },

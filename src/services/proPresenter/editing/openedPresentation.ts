@@ -6,7 +6,7 @@ import { lookOfLayer, placementOf, type ProPresenterExportDesign } from '../desi
 import { slideOfDesign, type SlideWork } from '../design/designSlides.ts'
 import { cuesInArrangementOrder, type PlayedCue } from '../reading/cueOrder.ts'
 import { Presentation } from '../schema/presentation.ts'
-import type { Box } from '../writing/buildInput.ts'
+import type { Box, ProPresenterTextLayer } from '../writing/buildInput.ts'
 import { buildCue } from '../writing/buildPresentation.ts'
 import { freshUuid } from '../writing/elements.ts'
 import { originalLayerId } from './layerCopies.ts'
@@ -94,10 +94,17 @@ function textChanges({ texts }: ProPresenterExportDesign, before: Fingerprint, n
   return [...now.texts].map(([layerId, { look, chords: written }]) => {
     const was = before.texts.get(layerId)
     const [isUnchanged, hasSameChords] = [was?.look === look, was?.chords === written]
-    const chords = texts.find((one) => one.layerId === layerId)!.text.chords
+    const shown = texts.find((one) => one.layerId === layerId)!.text
+    const { chords } = shown
     // The file may have chords that the editor never showed.
     const areShown = chords?.length || !hasSameChords
-    return { layerId, isUnchanged, chords: areShown && !(isUnchanged && hasSameChords) ? chords : undefined }
+    return {
+      layerId,
+      isUnchanged,
+      chords: areShown && !(isUnchanged && hasSameChords) ? chords : undefined,
+      was: was && (JSON.parse(was.look) as ProPresenterTextLayer),
+      now: shown,
+    }
   })
 }
 

@@ -68,6 +68,8 @@ export function regroup(source: Presentation, slides: readonly EditedCue[]): Pre
   const played = playedArrangement(source)?.arrangement
   const { order, groups, cues } = writeRuns(runsOf(slides), { mayRepeat: played !== undefined })
   const written = new Map(groups.map((one) => [idOf(one.group), one]))
+  for (const { group, unknownFields } of source.cueGroups)
+    if (unknownFields) Object.assign(written.get(idOf(group)) ?? {}, { unknownFields })
   const kept = played ? source.cueGroups.map((one) => written.get(idOf(one.group)) ?? one) : []
   const cueGroups = [...new Set([...kept, ...groups])]
   const idsIn = (list: CueGroup[]) =>

@@ -1,7 +1,7 @@
 import { parseInlineChords } from '../../../content/pour/lyricRows.ts'
 import { lyricsOf, type SongLine } from '../../../content/songs/song.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { parseSimpleRtf } from '../rtf/parseSimpleRtf.ts'
+import { blanksBeforeText, parseSimpleRtf } from '../rtf/parseSimpleRtf.ts'
 import type { Cue } from '../schema/presentation.ts'
 import type { Graphics_Text } from '../schema/text.ts'
 
@@ -11,15 +11,16 @@ export const chordsAmongWords = ({ rtfData, chordPro }: Graphics_Text, lineIds?:
 
 function chordTextOf({ rtfData, attributes, chordPro }: Graphics_Text): string {
   const chords = (attributes?.customAttributes ?? []).flatMap(({ chord, range }) =>
-    chord && range ? { chord, start: Math.max(0, range.start) } : [],
+    chord && range ? { chord, start: range.start } : [],
   )
   if (!rtfData.length || !(chords.length || chordPro?.enabled)) return ''
   const words = parseSimpleRtf(rtfData).text
+  const blanks = blanksBeforeText(rtfData)
   // From the last to the first: a chord moves all letters behind it.
   const written = chords
     .toSorted((a, b) => a.start - b.start)
     .reduceRight((text, { chord, start }) => {
-      const at = Math.min(start, words.length)
+      const at = Math.min(Math.max(0, start - blanks), words.length)
       return `${text.slice(0, at)}[${chord}]${text.slice(at)}`
     }, words)
   return written.trim()

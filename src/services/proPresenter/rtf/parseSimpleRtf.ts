@@ -73,7 +73,7 @@ interface RtfFont {
   /** Undefined for one with western letters. */
   encoding: string | undefined
 }
-function readFontTable(rtf: string): Map<number, RtfFont> {
+export function readFontTable(rtf: string): Map<number, RtfFont> {
   const table = groupOf(rtf, 'fonttbl').replace(/\{\\\*[^{}]*\}/g, '')
   const entries = table.matchAll(/\\f(\d+)(?:\s*\\[a-z]+-?\d*)*\s*([^;\\{}]+)/g)
   return new Map(
@@ -91,8 +91,19 @@ const readColorTable = (rtf: string): Rgb[] =>
     b: Number(b),
   }))
 
-class RtfScan {
+/** A stretch of the source, and the letters that it gives. */
+export interface RtfPiece {
+  start: number
+  end: number
+  from: number
+  to: number
+  /** How many characters follow a Unicode escape here for readers that know none. */
+  fallbackCount: number
+}
+
+export class RtfScan {
   text = ''
+  pieces: RtfPiece[] = []
   fontNumber = 0
   colorNumber = 0
   style: Pick<ParsedRtfText, 'fontSize' | 'bold' | 'italic' | 'alignment'> = { ...defaults }
@@ -107,7 +118,8 @@ class RtfScan {
 
   constructor(rtf: string, fonts: ReadonlyMap<number, RtfFont>) {
     this.fonts = fonts
-    for (const { 1: bytes, 2: word, 3: number, 4: symbol, 5: character, index } of rtf.matchAll(token)) {
+    for (const { 0: source, 1: bytes, 2: word, 3: number, 4: symbol, 5: character, index } of rtf.matchAll(token)) {
+      const from = this.text.length
       const fallbackLeft = this.fallbackLeft
       this.fallbackLeft = 0
       const halfLetter = this.halfLetter
@@ -121,7 +133,16 @@ class RtfScan {
       else if (symbol !== undefined) this.text += /[\r\n]/.test(symbol) ? '\n' : (symbols[symbol] ?? '')
       else if (fallbackLeft) this.fallbackLeft = fallbackLeft - 1
       else if (this.depth > 0 && character !== '\n' && character !== '\r') this.text += character
+      const belongsToLast = (fallbackLeft > 0 || halfLetter !== undefined) && !word && !/[{}]/.test(character ?? '')
+      if (!this.skipDepth) this.note(index, index + source.length, from, belongsToLast)
     }
+  }
+
+  private note(start: number, end: number, from: number, belongsToLast: boolean): void {
+    const last = this.pieces.at(-1)
+    if (belongsToLast && last) Object.assign(last, { end, to: this.text.length })
+    else if (this.text.length > from || this.halfLetter !== undefined)
+      this.pieces.push({ start, end, from, to: this.text.length, fallbackCount: this.fallbackCount })
   }
 
   private readBytes(bytes: Uint8Array): void {
@@ -171,4 +192,20 @@ export function parseSimpleRtf(bytes: Uint8Array): ParsedRtfText {
     fontFamily: fonts.get(fontNumber)?.family ?? defaults.fontFamily,
     color: colors[colorNumber - 1] ?? colors[0] ?? white,
   }
+}
+
+/** The first that letters have, its width as a percentage of their size. */
+export function outlineInRtf(bytes: Uint8Array): { color: Rgb; width: number } | undefined {
+  const rtf = new TextDecoder().decode(bytes)
+  const width = Math.abs(Number(/\\strokewidth(-?\d+)/.exec(rtf)?.[1] ?? 0)) / 20
+  const color = readColorTable(rtf)[Number(/\\strokec(\d+)/.exec(rtf)?.[1] ?? 0) - 1]
+  return width ? { color: color ?? { r: 0, g: 0, b: 0 }, width } : undefined
+}
+
+/** Blanks and empty lines that stand before the text. Places of chords are counted with them. */
+export function blanksBeforeText(bytes: Uint8Array): number {
+  const rtf = new TextDecoder().decode(bytes)
+  if (!rtf.startsWith('{\\rtf')) return 0
+  const { text } = new RtfScan(rtf, readFontTable(rtf))
+  return text.length - text.trimStart().length
 }

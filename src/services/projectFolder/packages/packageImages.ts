@@ -64,16 +64,25 @@ const collectDocumentImages = (node: Records, key: string): ImagePlace[] => [
   { key, holder: record(node.attrs), field: 'src' },
   ...records(node.content).flatMap((child, index) => collectDocumentImages(child, `${key}_${index}`)),
 ]
-const collectFileImages = ([fileId, file]: [string, unknown]): ImagePlace[] =>
-  [...collectSlideImages(record(file).slides), ...collectDocumentImages(record(record(file).content), 'text')].map(
-    (place) => ({ ...place, key: `file_${fileId}_${place.key}` }),
-  )
+const collectFileImages = ([fileId, file]: [string, unknown]): ImagePlace[] => {
+  const { slides, content, languageVariants } = record(file)
+  const translations = Object.entries(record(languageVariants))
+  return [
+    ...collectSlideImages(slides),
+    ...collectDocumentImages(record(content), 'text'),
+    ...translations.flatMap(([language, own]) =>
+      collectDocumentImages(record(record(own).content), `text_${language}`),
+    ),
+  ].map((place) => ({ ...place, key: `file_${fileId}_${place.key}` }))
+}
 
 export function collectProjectImages(project: Records): ImagePlace[] {
   const places: ImagePlace[] = [
     ...records(project.layers).flatMap(collectLayerImageRefs),
     ...collectSlideImages(project.slides),
     { key: 'background', holder: project, field: 'backgroundUrl' },
+    // One that was never saved stands here alone.
+    ...records(project.documents).flatMap((document) => collectFileImages([String(document.id), document])),
     ...Object.entries(record(project.storedFiles)).flatMap(collectFileImages),
   ]
   return places.filter((place) => {
