@@ -1,4 +1,4 @@
-export interface ScreenRefusal {
+interface ScreenRefusal {
   /** What helps: a new start, or the system's settings. */
   kind: 'stale' | 'denied'
   title: string
