@@ -39,5 +39,7 @@ export async function wholePackageData(get: EditorGet): Promise<PackageProjectDa
       storedFiles[file.id] = { ...manifestFromStore(get(), file), type: file.fileType } as HeskFile
   }
   const swatches = Object.values(get().swatches).filter((swatch) => swatch.kind !== 'media')
-  return { ...get()._getProjectDataForSave(), storedFiles, swatches }
+  const { handoffFileIdByDocumentId, availableLanguages, activeThemeId, slideOverrides, guidesByFormat } = get()
+  const own = { handoffFileIdByDocumentId, availableLanguages, activeThemeId, slideOverrides, guidesByFormat }
+  return { ...get()._getProjectDataForSave(), ...own, storedFiles, swatches }
 }
