@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { buildDocumentFile } from '../../model/documentRecords.ts'
 import type { DocumentFile, HeskFile } from '../../model/records.ts'
+import { assetPorts } from '../../services/projectFolder/assets/assetPorts.ts'
 import { getAssetService } from '../../services/projectFolder/assets/assetServices.ts'
 import { buildProjectPackage } from '../../services/projectFolder/packages/singleFilePackage.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
@@ -15,6 +16,7 @@ import {
   type,
   wordsOf,
 } from '../saving/savingFixture.ts'
+import { wholePackageData } from './wholePackageData.ts'
 import { projectFolderOperations as folder } from './useProjectFolderV2.tsx'
 
 const picture = 'data:image/png;base64,iVBORw0KGgo='
@@ -131,6 +133,18 @@ it('brings the pictures and films of documents with them, and what was made from
   expect(slides.slides[0]!.sourceAnchor).toMatchObject({ documentRef: back.id })
   const follows = { [back.id]: { presentationFileIds: [slides.id], currentId: slides.id } }
   expect(getState().handoffFileIdByDocumentId).toEqual(follows)
+})
+
+it('takes along what slides borrow from other projects', async () => {
+  const file = storedFile('a', { a1: 'one' })
+  const library = { projectId: 'backgrounds', relPath: 'assets/sky.png' }
+  const image = { src: '', assetRef: { library } }
+  Object.values(file.slides[0]!.variants)[0]!.layers.push({ id: 'p', type: 'image', name: 'Sky', image } as never)
+  await openProject(disk, [file])
+  vi.spyOn(assetPorts, 'projectFolder').mockResolvedValue('/w/Projects/Backgrounds')
+  vi.stubGlobal('desktopAPI', { asset: { toProtocolUrl: (path: string) => `hesk-asset://local${path}` } })
+  const { storedFiles } = await wholePackageData(getState)
+  expect(JSON.stringify(storedFiles)).toContain('{"src":"hesk-asset://local/w/Projects/Backgrounds/assets/sky.png"}')
 })
 
 it('brings what the project itself holds', async () => {
