@@ -42,6 +42,7 @@ it.each([
   ['final/Staff_notes/images-notext.zip', true],
   ['final/images-title.zip', true],
   ['psd/Staff_notes_custom_9.zip', true],
+  ['psd/_hd.zip', true],
   ['final/Staff_notes/read me.txt', false],
   ['psd/my_brushes.zip', false],
   ['exports/hd/Easter_Slide1_HD01.jpg', false],

@@ -76,6 +76,8 @@ export function isFormerOutput(
   files: Parameters<typeof packOutputNames>[0],
   formatIds: readonly string[],
 ): boolean {
+  // Older versions gave names without a Latin letter no name at all.
+  if (formatIds.some((id) => path === packPsdZipPath('', id))) return true
   const [final, archive] = [finishedFile.exec(path), /^psd\/([^/]+)$/.exec(path)?.[1]]
   const psd = archive ? parsePsdZipName(archive, formatIds) : null
   if (!final && !(psd && formatIds.includes(psd.formatId))) return false
