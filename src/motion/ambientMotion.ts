@@ -94,6 +94,10 @@ const positive = (value: number | undefined, otherwise: number) =>
   value !== undefined && Number.isFinite(value) ? Math.max(0, value) : otherwise
 const wrap = (cycle: number) => cycle - Math.floor(cycle)
 
+/** It has a beginning, which somebody must see, and an end. */
+export const isOneShotMotion = (motion: unknown): boolean =>
+  ambientMotionPresetTable.get((motion as Partial<LayerMotion> | undefined)?.preset ?? '')?.loop === 'hold'
+
 /** The size at which a box that is turned still covers what it covered before. */
 function coverWhenTurned({ width, height }: MotionBounds, degrees: number): number {
   const [sin, cos] = [Math.abs(Math.sin((degrees * Math.PI) / 180)), Math.abs(Math.cos((degrees * Math.PI) / 180))]
@@ -115,8 +119,9 @@ export function evaluateLayerMotion(motion: unknown, elapsedMs: number, bounds?:
     const travel = amplitude * HOLD_TRAVEL_PX * progress
     return { ...rest, dx: x * travel, dy: y * travel, scale: 1 + amplitude * progress }
   }
+  // Cut to one cycle it would jump back, unless that is a full turn.
+  if (preset.loop === 'linear-once') return { ...rest, rotationDeg: amplitude * (cycle + phase) }
   const turn = wrap(cycle + phase)
-  if (preset.loop === 'linear-once') return { ...rest, rotationDeg: amplitude * turn }
   if (preset.channel === 'opacity')
     return { ...rest, opacity: 1 - (amplitude * (1 - Math.cos(2 * Math.PI * turn))) / 2 }
   const wave = Math.sin(2 * Math.PI * turn)

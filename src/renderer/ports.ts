@@ -56,14 +56,15 @@ export interface LayerMotionPose {
   opacity: number
 }
 export interface MotionPort {
+  /** Answers where the layer is now. By its marks one that is drawn anew is known, and goes on with its motion. */
   register(
     node: Container,
     motion: unknown,
     write: (pose: LayerMotionPose) => boolean | void,
     clock: 'slide' | 'background',
     bounds: { width: number; height: number },
-  ): void
-  elapsedMs(clock: 'slide' | 'background'): number
+    marks: readonly string[],
+  ): LayerMotionPose
   unregister(node: Container): void
   evaluate(motion: unknown, elapsedMs: number, bounds: { width: number; height: number }): LayerMotionPose
 }
@@ -158,7 +159,7 @@ export const rendererPorts: {
       resolveValueRef(reference, context, (scope as ResolveScope | undefined) ?? liveValues.scope()),
     revision: liveValues.revision,
   },
-  motion: { register: () => {}, unregister: () => {}, elapsedMs: () => 0, evaluate: () => still },
+  motion: { register: () => still, unregister: () => {}, evaluate: () => still },
   effects: {
     filters: () => [],
     adjustment: () => null,

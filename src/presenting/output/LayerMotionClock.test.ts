@@ -12,6 +12,7 @@ it.each([
   ['a parked motion', { preset: 'pulse', speed: 0 }, 500, rest],
   ['a push-in at its end', { preset: 'push-in' }, 90_000, { scale: 1.08 }],
   ['a pulse at its start', { preset: 'pulse' }, 0, { opacity: 1 }],
+  ['half a spin after its first cycle', { preset: 'spin', intensity: 0.5 }, 25_000, { rotationDeg: 187.5 }],
   ['a pulse half way', { preset: 'pulse' }, 2000, { opacity: 0.65 }],
 ])('moves %s as it should', (_name, motion, at, wanted) => {
   expect(evaluateLayerMotion(motion, at)).toMatchObject(wanted)
@@ -58,4 +59,22 @@ it('begins the motions of each slide anew, or at the moment from which all scree
   expect(poses.at(-1)!.scale).toBeCloseTo(1.08)
   clock.beginSlide()
   expect([clock.getElapsedMs(), clock.getPhaseOrigin()]).toEqual([0, null])
+})
+
+it('lets everybody see a background’s push-in from its beginning, and runs it on when the next slide has the same', () => {
+  const epoch = { now: 100_000 }
+  const clock = new LayerMotionClock({ epochNow: () => epoch.now })
+  const scaleOf = (mark: string) =>
+    clock.register(node(), { preset: 'push-in' }, () => {}, undefined, 'background', [mark]).scale
+  epoch.now += 3_600_000
+  expect(scaleOf('sea')).toBe(1)
+  epoch.now += 60_000
+  expect([scaleOf('sea'), scaleOf('hills')]).toEqual([1.08, 1])
+  const paintsOf = (at: number) => {
+    const before = clock.getRevision()
+    epoch.now += 60_000
+    clock.tick(at)
+    return clock.getRevision() - before
+  }
+  expect([paintsOf(0), paintsOf(40)]).toEqual([1, 0])
 })

@@ -1,5 +1,5 @@
 import type { Container } from 'pixi.js'
-import { evaluateLayerMotion, type MotionBounds, type MotionPose } from '../../motion/ambientMotion.ts'
+import { evaluateLayerMotion, isOneShotMotion, type MotionBounds, type MotionPose } from '../../motion/ambientMotion.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
 
 type Clock = 'slide' | 'background'
@@ -8,12 +8,19 @@ interface Entry {
   write: (pose: MotionPose) => boolean | void
   bounds?: MotionBounds
   clock: Clock
+  marks: readonly string[]
+  /** Of its clock, when it came up. */
+  beganMs: number
+  pose: MotionPose
 }
 const TICK_MS = 1000 / 60
 /** After a pause a layer goes on from where it was, instead of jumping. */
 const LONGEST_STEP_MS = 100
 /** Ticks come at the screen's own pace, a little early or late. */
 const TOLERANCE_MS = 2
+
+const isSamePose = (a: MotionPose, b: MotionPose) =>
+  a.dx === b.dx && a.dy === b.dy && a.scale === b.scale && a.rotationDeg === b.rotationDeg && a.opacity === b.opacity
 
 /** Moves all layers of a page that have a motion of their own. Backgrounds run on when the slide changes. */
 export class LayerMotionClock {
@@ -37,15 +44,23 @@ export class LayerMotionClock {
   getRevision = (): number => this.revision
   getPhaseOrigin = (): number | null => this.phaseOrigin
 
+  /** Answers where the layer is now. One that shares a mark with another that is still up goes on with its motion. */
   register(
     node: Container,
     motion: unknown,
     write: Entry['write'],
     bounds?: MotionBounds,
     clock: Clock = 'slide',
-  ): void {
+    marks: readonly string[] = [],
+  ): MotionPose {
     if (!this.entries.has(node)) node.once('destroyed', () => this.unregister(node))
-    this.entries.set(node, { motion, write, bounds, clock })
+    const twin = [...this.entries.values()].find(
+      (other) => other.clock === clock && other.marks.some((mark) => marks.includes(mark)),
+    )
+    const entry = { motion, write, bounds, clock, marks, beganMs: twin?.beganMs ?? this.getElapsedMs(clock) }
+    const pose = this.poseOf(entry)
+    this.entries.set(node, { ...entry, pose })
+    return pose
   }
   unregister(node: Container): void {
     this.entries.delete(node)
@@ -55,6 +70,15 @@ export class LayerMotionClock {
   getElapsedMs(clock: Clock = 'slide'): number {
     if (clock === 'slide') return this.slideMs
     return this.drivenBackgroundMs ?? Math.max(0, this.epochNow() - this.backgroundOrigin)
+  }
+
+  /** Swinging layers keep time with those on other screens. What moves only once begins when it comes up. */
+  private poseOf({ motion, bounds, clock, beganMs }: Omit<Entry, 'pose'>): MotionPose {
+    const elapsedMs = this.getElapsedMs(clock) - (isOneShotMotion(motion) ? beganMs : 0)
+    return evaluateLayerMotion(motion, elapsedMs, bounds)
+  }
+  private beginAll(clock?: Clock): void {
+    for (const entry of this.entries.values()) if (!clock || entry.clock === clock) entry.beganMs = 0
   }
 
   /** The moment, in epoch milliseconds, from which every viewer counts this slide; null lets it run freely. */
@@ -69,6 +93,7 @@ export class LayerMotionClock {
   beginSlide(at?: number): void {
     this.setPhaseOrigin(at)
     if (this.phaseOrigin === null) this.slideMs = 0
+    this.beginAll('slide')
     // A slide that doesn't move must not be painted for it.
     if (this.entries.size) this.writePoses()
   }
@@ -91,26 +116,31 @@ export class LayerMotionClock {
     this.slideMs = Math.max(0, slideMs)
     this.drivenBackgroundMs = Math.max(0, Number.isFinite(backgroundMs) ? backgroundMs : slideMs)
     this.advancedAt = null
+    this.beginAll()
     if (!this.entries.size) return false
     this.writePoses()
     return true
   }
 
   private writePoses(): void {
-    for (const [node, { motion, write, bounds, clock }] of this.entries) {
-      const isGone = node.destroyed || write(evaluateLayerMotion(motion, this.getElapsedMs(clock), bounds)) === false
-      if (isGone) this.unregister(node)
+    let hasMoved = false
+    for (const [node, entry] of this.entries) {
+      const pose = this.poseOf(entry)
+      // What has come to its end must not be painted anew in every frame.
+      if (!node.destroyed && isSamePose(pose, entry.pose)) continue
+      hasMoved = true
+      entry.pose = pose
+      if (node.destroyed || entry.write(pose) === false) this.unregister(node)
     }
-    this.revision++
+    if (hasMoved) this.revision++
   }
 }
 
 /** Lets the render engines of this page move their layers by a clock. */
 export function connectLayerMotion(clock: LayerMotionClock): void {
   rendererPorts.motion = {
-    register: (node, motion, write, name, bounds) => clock.register(node, motion, write, bounds, name),
+    register: (node, motion, write, name, bounds, marks) => clock.register(node, motion, write, bounds, name, marks),
     unregister: (node) => clock.unregister(node),
-    elapsedMs: (name) => clock.getElapsedMs(name),
     evaluate: evaluateLayerMotion,
   }
 }

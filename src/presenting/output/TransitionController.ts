@@ -89,6 +89,8 @@ export class TransitionController {
   private isHolding = false
   private settled: (() => void)[] = []
   private steppedAt = 0
+  /** Of a slide that only zooms. */
+  private shownScale: number | null = null
   private revision = 0
 
   constructor({ engine, now = () => performance.now() }: { engine: TransitionEngine; now?: () => number }) {
@@ -136,6 +138,7 @@ export class TransitionController {
   /** Shows the frozen frame and nothing else: soft edges would be drawn twice over the slide below it. */
   private hold(preset: TransitionPreset, needsSlide: boolean): void {
     this.isHolding = true
+    this.shownScale = null
     if (!preset.push) this.engine.setTransitionMix({ incoming: 0, outgoing: 1 })
     else if (!needsSlide) this.engine.setSlideMotion({ ...rest, alpha: 0 })
   }
@@ -173,6 +176,8 @@ export class TransitionController {
   tick(time: number): number {
     if (this.isHolding || (!this.transition && !this.ambient)) return this.revision
     if (!this.transition && time - this.steppedAt < timing.ambientStepMs) return this.revision
+    // A zoom that has come to its end must not be painted anew in every frame.
+    if (!this.transition && this.ambientScale(time) === this.shownScale) return this.revision
     this.step(time)
     return ++this.revision
   }
@@ -180,8 +185,11 @@ export class TransitionController {
   step(time: number): void {
     this.steppedAt = time
     const { transition } = this
+    this.shownScale = null
     if (!transition) {
-      if (this.ambient) this.engine.setSlideMotion({ ...rest, scale: this.ambientScale(time) })
+      if (!this.ambient) return
+      this.shownScale = this.ambientScale(time)
+      this.engine.setSlideMotion({ ...rest, scale: this.shownScale })
       return
     }
     const progress = progressAt(transition, time)

@@ -86,6 +86,9 @@ it('zooms on after the change up to a limit, and from there over a cleared outpu
   expect(last.slide).toMatchObject({ scale: expect.closeTo(1.101, 3) })
   controller.tick((time.now += 60_000))
   expect(last.slide).toMatchObject({ scale: 1.15 })
+  // Such a slide may stay for a whole sermon.
+  const painted = controller.getRevision()
+  expect(controller.tick((time.now += 20))).toBe(painted)
 })
 
 it('does not push a slide in beside an old picture that is gone', () => {

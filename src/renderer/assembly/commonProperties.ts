@@ -1,5 +1,6 @@
 import type { Container } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
+import { paintFills } from '../engine/mediaContinuity.ts'
 import { DEFAULT_SCENE } from '../engine/SubScene.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { rendererPorts, type LayerMotionPose } from '../ports.ts'
@@ -50,7 +51,13 @@ export function applyCommonProperties(ctx: PlacingContext, node: Container, laye
   move(ctx, node, layer, base)
 }
 
-const layerMotion = new WeakMap<Container, LayerMotionPose>()
+const moving = new WeakSet<Container>()
+
+/** A layer is the same after a change, and so is its copy on another slide, where it has other ids. */
+function motionMarksOf(layer: Layer): string[] {
+  const paint = paintFills(layer).map((fill) => ({ ...fill, id: undefined }))
+  return [layer.id, [layer.image, paint]].map((what) => JSON.stringify([layer.motion, what]))
+}
 
 function writePose(node: Container, base: BasePose, delta?: LayerMotionPose): void {
   node.position.set(base.x + (delta?.dx ?? 0), base.y + (delta?.dy ?? 0))
@@ -59,7 +66,6 @@ function writePose(node: Container, base: BasePose, delta?: LayerMotionPose): vo
   node.alpha = base.alpha * (delta?.opacity ?? 1)
 }
 
-/** A node that is only placed anew keeps the phase of its motion. */
 function move(ctx: PlacingContext, node: Container, layer: Layer, base: BasePose): void {
   const { motion: port } = rendererPorts
   const bounds = { width: layer.width, height: layer.height }
@@ -77,18 +83,17 @@ function move(ctx: PlacingContext, node: Container, layer: Layer, base: BasePose
   // Overlays stay when the slide changes, and so must not begin anew with it.
   const staysOn = layer.tier === 'background' || ctx.scene.name !== DEFAULT_SCENE
   const clock = staysOn ? 'background' : 'slide'
-  const delta = layerMotion.get(node) ?? port.evaluate(layer.motion, port.elapsedMs(clock), bounds)
-  layerMotion.set(node, delta)
-  writePose(node, base, delta)
   const setLayerMotionTransform = (next: LayerMotionPose) => {
     if (node.destroyed) return false
-    layerMotion.set(node, next)
     writePose(node, base, next)
     return true
   }
-  port.register(node, layer.motion, setLayerMotionTransform, clock, bounds)
+  moving.add(node)
+  setLayerMotionTransform(
+    port.register(node, layer.motion, setLayerMotionTransform, clock, bounds, motionMarksOf(layer)),
+  )
 }
 
 export function stopMotion(node: Container): void {
-  if (layerMotion.delete(node)) rendererPorts.motion.unregister(node)
+  if (moving.delete(node)) rendererPorts.motion.unregister(node)
 }

@@ -68,3 +68,19 @@ export function parsePsdZipName(name: string, formatIds: readonly string[] = [])
   const [, fileSlug, formatId] = /^(.+)_([^_]+)\.zip$/i.exec(name) ?? []
   return fileSlug && formatId ? { fileSlug, formatId } : null
 }
+
+const finishedFile = /^final\/(?:([^/]+)\/)?(?:images-(?:title|notext)\.zip|\1\.(?:probundle|pptx|pdf))$/
+/** Finished files of project files that were deleted or renamed since: they stay on the disk, and nobody wants them published. */
+export function isFormerOutput(
+  path: string,
+  files: Parameters<typeof packOutputNames>[0],
+  formatIds: readonly string[],
+): boolean {
+  // Older versions gave names without a Latin letter no name at all.
+  if (formatIds.some((id) => path === packPsdZipPath('', id))) return true
+  const [final, archive] = [finishedFile.exec(path), /^psd\/([^/]+)$/.exec(path)?.[1]]
+  const psd = archive ? parsePsdZipName(archive, formatIds) : null
+  if (!final && !(psd && formatIds.includes(psd.formatId))) return false
+  const slug = final ? final[1] : psd?.fileSlug
+  return !Array.from(packOutputNames(files).values(), sanitizePackFileName).includes(slug ?? '')
+}
