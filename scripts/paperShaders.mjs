@@ -36,6 +36,10 @@ export async function paperSource(name) {
     .replaceAll(/\bfragColor\b/g, 'finalColor')
     // Noise takes the swirl's bands below 0, where a power has no value on some graphics cards.
     .replace('pow(shape, exponent)', 'pow(max(shape, 0.), exponent)')
+    // With its edges in the wrong order, a clamp has no value either: no blob was seen.
+    .replaceAll(/clamp\(0\., 1\., (length\(.*?\))\)/g, 'clamp($1, 0., 1.)')
+    // Cells smaller than a pixel would skip most of the dither's steps.
+    .replace('uPxSize * uPixelRatio', 'max(uPxSize * uPixelRatio, 1.)')
     // Its origin differs between the back ends.
     .replaceAll('gl_FragCoord', 'pixelPlace')
     .replace(/void main\(\)/, 'void paint()')

@@ -6,7 +6,8 @@ import { createDesignPainter } from './proPresenter/designPainter.ts'
 import type { PsdOptions } from './psd/exportSlideToPsd.ts'
 import { toastService } from '../services/app/toastService.ts'
 
-const valuesFor = (slide: ExportedSlide | undefined) => ({
+/** What the texts and colours of exported slides are looked up in. */
+export const valuesFor = (slide: Pick<ExportedSlide, 'languageCode'> | undefined) => ({
   ...previewPorts.buildResolverContextFromStore(),
   activeLanguage: slide?.languageCode,
 })

@@ -219,3 +219,21 @@ export function applyFrameLayoutPositions(
 ): Layer[] {
   return children.map((child) => (placed.has(child.id) ? { ...child, ...placed.get(child.id) } : child))
 }
+
+/** The layers that are drawn in other places or sizes than they have: in frames that lay out, or follow their content. */
+export function layOutFrames(layers: readonly Layer[], tree = createLayerTree(layers)): Map<string, Layer> {
+  const frames = layers.filter((layer) => layer.type === 'frame')
+  const changed = new Map<string, Layer>()
+  if (!frames.length) return changed
+  const sizes = computeFrameSizes(layers)
+  const change = (layer: Layer, place: Partial<Layer>) =>
+    changed.set(layer.id, { ...(changed.get(layer.id) ?? layer), ...place })
+  for (const frame of frames) {
+    const { w: width, h: height } = sizes.get(frame.id)!
+    if (width !== frame.width || height !== frame.height) change(frame, { width, height })
+    const children = tree.childrenOf(frame.id).filter((child) => child.visible)
+    const places = computeFrameLayout(frame, children, sizes).children
+    for (const child of children) if (places.has(child.id)) change(child, places.get(child.id)!)
+  }
+  return changed
+}

@@ -77,6 +77,7 @@ const showing: Record<string, ParamMap> = {
   'paper.static-radial-gradient': { distortion: 0.6 },
   'paper.spiral': { noise: 0.5 },
   'paper.dot-grid': { size: 14 },
+  'paper.dithering fit': { shape: 'wave' },
   'paper.pulsing-border': { thickness: 0.4, pulse: 0.8 },
   'kaleidoscope cell': { mode: 'square' },
   'tunnel room': { shape: 'square' },
@@ -138,6 +139,30 @@ test('every parameter of every generator, warp and paper effect changes the pict
     dead.push(...(await deadParams(type, changes, (set) => box([colorful, row(type, { ...coarse, ...set })]))))
   }
   expect(dead).toEqual([])
+})
+
+test('every shape of a generator shows', slow, async () => {
+  await useBackEnd('webgl')
+  for (const id of ['paper.grain-gradient', 'paper.dithering', 'paper.warp'])
+    for (const [shape] of listGenerators()
+      .find((one) => one.id === id)!
+      .params.find(({ key }) => key === 'shape')!.options!) {
+      const picture = await draw(box([motion(id, { shape })]))
+      const flat = picture.share(whole, (pixel) => near(pixel, picture.at(0, 0), 24))
+      expect.soft(flat, `${id} ${shape}`).toBeLessThan(0.97)
+    }
+})
+
+test('the clouds of a dither move and fit as other patterns do', async () => {
+  await useBackEnd('webgl')
+  const clouds = (params: ParamMap) => draw(box([motion('paper.dithering', { pxSize: 20, ...params })]))
+  const [still, moved] = [await clouds({}), await clouds({ offsetX: 0.25 })]
+  let at = -1
+  const alike = still.share({ ...whole, width: 72 }, (pixel) =>
+    near(pixel, moved.at(24 + (++at % 72), Math.floor(at / 72)), 12),
+  )
+  expect(alike).toBeGreaterThan(0.97)
+  expect(apart(still, await clouds({ fit: 'cover' }))).toBe(0)
 })
 
 test('our own programs draw what their formulas say', async () => {

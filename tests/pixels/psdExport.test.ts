@@ -56,6 +56,14 @@ it('keeps a text editable, with its baseline where its letters stand', async () 
   expect([x, Math.abs(y! - words!.bottom!) < 2]).toEqual([200, true])
 })
 
+it('has words where a frame lays them out, also once they are edited', async () => {
+  const frame = createFrameLayer({ x: 50, y: 20, width: 300, height: 200, layout: 'auto-column', existingLayers: [] })
+  const words = { ...createTextLayer(0, 0, 'Hill'), parentId: frame.id, width: 300 }
+  const [folder] = (await exported([frame, box('first', { parentId: frame.id, height: 100 }), words])).children!
+  const { text, top, bottom } = folder!.children![1]!
+  expect([text!.transform![4], top! > 120, Math.abs(text!.transform![5]! - bottom!) < 2]).toEqual([50, true, true])
+})
+
 it('has a shadow once: as a style, or in the pixels', async () => {
   const shadows = [{ id: 's', enabled: true, offsetX: 0, offsetY: 20, blur: 0, opacity: 1 }]
   const [styled] = (await exported([box('a', { effects: { shadows } })])).children!
@@ -77,6 +85,8 @@ it('makes folders of groups and frames, with masks, cut edges and clipped gradie
     box('framed', { parentId: frame.id }),
   ])
   const [group, , folder] = children!
+  // The slide doesn't fade groups, and blends what lies in them with what lies below.
+  expect([group!.opacity, group!.blendMode, folder!.blendMode]).toEqual([1, 'pass through', 'normal'])
   expect(group!.children).toMatchObject([
     { right: 120 },
     { name: 'mapped gradient map', clipping: true, adjustment: { type: 'gradient map' } },

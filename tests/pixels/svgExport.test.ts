@@ -54,7 +54,15 @@ const text = (record: object = {}): Layer => {
 const shadow = {
   shadows: [{ id: 's', enabled: true, color: '#000000', blur: 6, offsetX: 12, offsetY: 12, opacity: 1 }],
 }
-const group: Layer = { ...shape({}), id: 'group', type: 'group', shape: undefined, rotation: 20 }
+const group: Layer = {
+  ...shape({}),
+  id: 'group',
+  type: 'group',
+  shape: undefined,
+  rotation: 20,
+  opacity: 0.3,
+  blendMode: 'multiply',
+}
 const inGroup = { parentId: 'group' }
 
 async function write(layers: Layer[]): Promise<string> {

@@ -11,7 +11,7 @@ import {
   type Matrix,
   type Rect,
 } from '../../geometry/transform.ts'
-import { computeFrameLayout, computeFrameSizes } from '../../layers/frameLayout.ts'
+import { layOutFrames } from '../../layers/frameLayout.ts'
 import { createLayerTree, type LayerTree } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
@@ -79,24 +79,6 @@ export interface Placement {
 }
 
 const identity: Matrix = [1, 0, 0, 1, 0, 0]
-
-/** The places of everything that lies in a frame, and the sizes of frames that follow their content. */
-function layOutFrames(layers: readonly Layer[], tree: LayerTree): Map<string, Layer> {
-  const frames = layers.filter((layer) => layer.type === 'frame')
-  const changed = new Map<string, Layer>()
-  if (!frames.length) return changed
-  const sizes = computeFrameSizes(layers)
-  const change = (layer: Layer, place: Partial<Layer>) =>
-    changed.set(layer.id, { ...(changed.get(layer.id) ?? layer), ...place })
-  for (const frame of frames) {
-    const { w: width, h: height } = sizes.get(frame.id)!
-    if (width !== frame.width || height !== frame.height) change(frame, { width, height })
-    const children = tree.childrenOf(frame.id).filter((child) => child.visible)
-    const places = computeFrameLayout(frame, children, sizes).children
-    for (const child of children) if (places.has(child.id)) change(child, places.get(child.id)!)
-  }
-  return changed
-}
 
 function place(layers: readonly Layer[]): Placement {
   const tree = createLayerTree(layers)

@@ -16,7 +16,7 @@ import type { ExportManager } from '../ExportManager.ts'
 import type { ExportVariant } from '../exportNames.ts'
 import { exportPorts } from '../exportPorts.ts'
 import { makeSlideImage, usualQuality } from '../images/slideImage.ts'
-import { psdOfSlide } from '../officeFiles.ts'
+import { psdOfSlide, valuesFor } from '../officeFiles.ts'
 import { isOpaqueSlide } from '../opaqueCover.ts'
 import { defaultDocumentOptions } from '../pdf/pdfOptions.ts'
 import { PowerPointExporter } from '../powerPoint/PowerPointExporter.ts'
@@ -75,6 +75,7 @@ async function buildBundle(job: DeliverableJob): Promise<Blob> {
     pictureNameOf: (at) => `${toSafeName(name, 'Slides')}_${entryNameOf(drawn[at]!)}`,
     grouping: 'contiguous-runs',
     painter: createDesignPainter(),
+    values: valuesFor(drawn[0]),
   })
   return blob
 }

@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest'
+import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import type { StoreFile, StoreSlide } from '../../model/records.ts'
 import { createProjectManifest } from '../../services/projectFolder/project/projectLayout.ts'
 import { buildPackListings } from './packManifests.ts'
-import type { PackSlides } from './packSlides.ts'
+import { readPackSlides, type PackSlides } from './packSlides.ts'
 
 it('lists what is there, by the ids by which the website knows the formats', () => {
   const size = { width: 1920, height: 1080 }
@@ -33,4 +35,17 @@ it('lists what is there, by the ids by which the website knows the formats', () 
   })
   expect(Object.keys(listings.downloads.downloads['hd']!)).toEqual(['slide_01'])
   expect(listings.downloads.psd!.files.map(({ label }) => label)).toEqual(['HD Photoshop'])
+})
+
+it('packs the slides of another file also in formats that the open one lacks', async () => {
+  const manifest = createProjectManifest('Easter')
+  manifest.settings.availableFormats = [{ id: 'custom_9', label: 'LED wall', width: 3000, height: 500 }]
+  const place = { languageCode: 'en', formatId: 'custom_9', snapshotId: 'main' }
+  const variants = { 'en.custom_9.main': { ...place, canvasSize: { width: 3000, height: 500 }, layers: [] } }
+  const file = { id: 'wall', name: 'Wall', filename: 'Wall.hesk', fileType: 'design' } as StoreFile
+  const slide = { id: 'a', name: 'A', fileId: 'wall', order: 0, primaryLanguage: 'en', variants }
+  useEditorStore.setState({ files: [file], slides: [slide as unknown as StoreSlide], availableFormats: [] })
+  expect((await readPackSlides(manifest, file)).formats).toMatchObject([
+    { format: { id: 'custom_9', label: 'LED wall', width: 3000 }, slides: [{ slideId: 'a' }] },
+  ])
 })

@@ -1,5 +1,6 @@
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { sameFormat } from '../../model/canvasFormats.ts'
+import { normalizeCanvasFormat } from '../../model/formatLists.ts'
 import type { ProjectManifest, StoreFile, StoreSlide } from '../../model/records.ts'
 import type { StorageBackend } from '../../services/projectFolder/storage/storageBackend.ts'
 import { exportedSlides, type ExportedSlide } from '../exportedSlides.ts'
@@ -29,7 +30,10 @@ export interface PackSlides {
 export async function readPackSlides(manifest: ProjectManifest, file: StoreFile): Promise<PackSlides> {
   useEditorStore.getState().saveCurrentLayersToVariant()
   const slides = (file.fileType === 'document' ? [] : await readSlides(file)).toSorted((a, b) => a.order - b.order)
-  const state = { ...useEditorStore.getState(), slides }
+  const editor = useEditorStore.getState()
+  // The editor knows the formats of the open file, the project also those that others have of their own.
+  const known = [...editor.availableFormats, ...manifest.settings.availableFormats.map(normalizeCanvasFormat)]
+  const state = { ...editor, slides, availableFormats: known }
   const languages = manifest.settings.availableLanguages
   const language = languages[0]?.code ?? 'en'
   const formats = offeredFormats(state, file.id).map((format) => ({

@@ -1,4 +1,4 @@
-import { toSafeName } from '../../services/projectFolder/fileNames.ts'
+import { bundlePathOf } from '../../services/packs/packLayout.ts'
 import { sameFormat } from '../../model/canvasFormats.ts'
 import { localizeLibraryAssetRefs } from '../../services/projectFolder/packages/localizeRefs.ts'
 import type { SlideRecord } from '../../services/projectFolder/previews/slideRecords.ts'
@@ -7,6 +7,7 @@ import type { ProjectService } from '../../services/projectFolder/project/Projec
 import { convertDesign, type ProPresenterExportDesign } from '../../services/proPresenter/design/convertDesign.ts'
 import { exportDesignsToProPresenter } from '../../services/proPresenter/design/designExporter.ts'
 import type { VariantKey } from '../../model/variantKeys.ts'
+import { valuesFor } from '../officeFiles.ts'
 import { createDesignPainter } from './designPainter.ts'
 
 export interface BundleOptions {
@@ -31,8 +32,6 @@ interface Format {
   id: string
   label?: string
 }
-
-export const bundlePathOf = (name: string): string => `propresenter/${toSafeName(name, 'Presentation')}.probundle`
 
 export async function loadSlides({
   project,
@@ -59,6 +58,7 @@ export function variantIn(slide: SlideRecord, language: string, formatId: string
 async function designsOf(lent: BundleProject, slides: (SlideRecord | null)[], language: string, formats: Format[]) {
   const designs: ProPresenterExportDesign[] = []
   const flattenedImages = new Map<string, Background>()
+  const values = valuesFor({ languageCode: language })
   for (const format of formats)
     for (const [at, slide] of slides.entries()) {
       const variant = slide && variantIn(slide, language, format.id)
@@ -73,7 +73,7 @@ async function designsOf(lent: BundleProject, slides: (SlideRecord | null)[], la
       if (background) flattenedImages.set(id, background)
       else console.warn(`[ExportManager] No notext export found for slide ${at + 1}, format ${format.id}`)
       const name = slide.name || `Slide ${at + 1} - ${format.label ?? format.id}`
-      designs.push(convertDesign({ id, name, layers, dimensions, background: { color } }, 'editable-text'))
+      designs.push(convertDesign({ id, name, layers, dimensions, background: { color } }, 'editable-text', values))
     }
   return { designs, flattenedImages }
 }

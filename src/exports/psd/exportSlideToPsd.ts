@@ -1,7 +1,8 @@
 import { writePsd, type Layer as PsdLayer } from 'ag-psd'
 import type { ResolverContext } from '../../fills/resolveValue.ts'
+import { layOutFrames } from '../../layers/frameLayout.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { createLayerTree } from '../../layers/layerTree.ts'
+import { createLayerTree, type LayerTree } from '../../layers/layerTree.ts'
 import { ensureSystemFontsLoaded } from '../../services/fonts/systemFonts.ts'
 import type { ExportedSlide } from '../exportedSlides.ts'
 import { renderSlideToBlob } from '../exportRender.ts'
@@ -16,6 +17,12 @@ export interface PsdOptions {
   signal?: AbortSignal
 }
 
+/** With every layer where frames place it: the words of a file say their place themselves. */
+export function createDrawnTree(layers: readonly Layer[]): LayerTree {
+  const changed = layOutFrames(layers)
+  return createLayerTree(changed.size ? layers.map((layer) => changed.get(layer.id) ?? layer) : layers)
+}
+
 /** One layer of the file for each of the slide, drawn by the engine so that it looks as it does there. */
 export async function exportSlideToPsd(slide: PsdSlide, options: PsdOptions = {}): Promise<Blob> {
   const { includeEffects = true, values = {}, signal } = options
@@ -28,7 +35,7 @@ export async function exportSlideToPsd(slide: PsdSlide, options: PsdOptions = {}
     return readPixels(await renderSlideToBlob(shown, width, height, look))
   }
   await ensureSystemFontsLoaded()
-  const tree = createLayerTree(layers)
+  const tree = createDrawnTree(layers)
   const topLevelLayers = tree.parentsFirst.filter((layer) => !tree.parentOf(layer))
   for (const { id, parentId } of topLevelLayers.filter((layer) => layer.parentId))
     console.warn(`[psdOffscreenExport] layer ${id} has dangling parentId ${parentId}; exporting at root`)

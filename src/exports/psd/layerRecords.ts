@@ -1,4 +1,4 @@
-import type { Layer as PsdLayer, LayerMaskData } from 'ag-psd'
+import type { Layer as PsdLayer, LayerEffectsInfo, LayerMaskData } from 'ag-psd'
 import type { Fill } from '../../fills/fill.ts'
 import { resolveColorRef, type ResolverContext } from '../../fills/resolveValue.ts'
 import { computeLayerCanvasBounds } from '../../geometry/canvasPlace.ts'
@@ -6,6 +6,7 @@ import { getLayerFills, withLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { LayerTree } from '../../layers/layerTree.ts'
 import type { Size } from '../../layers/mask.ts'
+import { needsContainer } from '../../renderer/assembly/drawnLayers.ts'
 import { getShapeStrokes, getVectorStrokes, isStrokeShown } from '../../renderer/geometry/strokeSpec.ts'
 import { enabledShadows, hasGroupStack } from '../../services/proPresenter/design/analyzeLayer.ts'
 import { holdersOf } from '../../services/proPresenter/design/convertDesign.ts'
@@ -27,10 +28,11 @@ export interface PsdWork {
   draw(layers: readonly Layer[]): Promise<ImageData>
 }
 
-export const lookOf = (name: string, { visible, opacity, blendMode }: Layer | Fill): PsdLayer => ({
+export const lookOf = (name: string, { type, visible, opacity, blendMode }: Layer | Fill): PsdLayer => ({
   name,
   hidden: visible === false,
-  opacity: opacity ?? 1,
+  // Slides never fade a group as a whole.
+  opacity: type === 'group' ? 1 : (opacity ?? 1),
   blendMode: toPsdBlendMode(blendMode),
 })
 
@@ -129,6 +131,13 @@ async function buildPsdLayerRecords(given: Layer, work: PsdWork, inside: readonl
   return records
 }
 
+export function folderLookOf(holder: Layer, effects: LayerEffectsInfo | undefined): PsdLayer {
+  const look = { ...lookOf(holder.name, holder), opened: !holder.collapsed, ...(effects && { effects }) }
+  const isOnePicture = holder.type === 'frame' || effects || (look.blendMode !== 'normal' && needsContainer(holder))
+  // What lies in other groups blends with all that lies below.
+  return isOnePicture ? look : { ...look, blendMode: 'pass through' }
+}
+
 async function folderOf(holder: Layer, work: PsdWork): Promise<PsdLayer> {
   const [surface] =
     holder.type === 'frame'
@@ -137,10 +146,8 @@ async function folderOf(holder: Layer, work: PsdWork): Promise<PsdLayer> {
   const inside = await exportLayers(work.tree.childrenOf(holder.id), work)
   const effects = holder.type === 'group' && work.includeEffects ? buildPsdLayerEffects(holder, work.values) : undefined
   return {
-    ...lookOf(holder.name, holder),
-    opened: !holder.collapsed,
+    ...folderLookOf(holder, effects),
     children: surface?.imageData ? [surface, ...inside] : inside,
-    ...(effects && { effects }),
     ...(keepsMask(holder, work.tree) && { mask: await buildGroupMaskCanvas(holder, work) }),
   }
 }

@@ -118,7 +118,8 @@ async function buildGroupSvg(group: Layer, document: Document): Promise<string> 
   const children: string[] = []
   // One after the other: definitions come in the order of the document.
   for (const child of document.tree.childrenOf(group.id)) children.push(await buildLayerSvg(child, document))
-  return element('g', { opacity: group.opacity ?? 1, style: blendStyle(group.blendMode) }, ...children)
+  // On a slide, too, such a group neither fades nor blends: its children do.
+  return element('g', {}, ...children)
 }
 
 async function buildLayerSvg(layer: Layer, document: Document): Promise<string> {

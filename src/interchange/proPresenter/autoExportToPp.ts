@@ -1,6 +1,6 @@
 import { isSongPresentation } from '../../content/songs/songSlides.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
-import { materializePresentationAssets } from '../../hooks/deck/deckMedia.ts'
+import { materializePresentationAssets, valuesOfProject } from '../../hooks/deck/deckMedia.ts'
 import { locateLibraryFile, readLibraryPresentation } from '../../services/playlists/libraryFiles.ts'
 import type { ProPresenterRef } from '../../services/playlists/records.ts'
 import { getAssetServiceForProjectPath } from '../../services/projectFolder/assets/assetServices.ts'
@@ -47,7 +47,8 @@ export async function autoExportHeskToPp({
       slides.toSorted((a, b) => a.order - b.order),
       presentationSettings,
     )
-    const designs = sources.map((source) => convertDesign(source, 'editable-text'))
+    const values = valuesOfProject(projectPath)
+    const designs = sources.map((source) => convertDesign(source, 'editable-text', values))
     const painter = createDesignPainter(async (hash) => getAssetServiceForProjectPath(projectPath)?.getAssetUrl(hash))
     const { blob, filename } = await exportDesignsToProPresenter(designs, { name, uuid, format: 'pro', painter })
     await writeToProPresenterLibrary(blob, filename, folder)

@@ -3,12 +3,12 @@ import { readPackSlides, type PackSlides } from '../../exports/packs/index.ts'
 import { loadCatalog } from '../../hooks/packs/catalog.ts'
 import { runAsTask } from '../../hooks/runAsTask.ts'
 import { describeUnsaved } from '../../hooks/saving/leaveProject.ts'
+import { projectFormats } from '../../hooks/saving/projectFormats.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { errorText } from '../../services/app/errorText.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import type { SubmissionMetadata } from '../../services/packs/submission/submissionRecords.ts'
 import { submitPack, type Submitted } from '../../services/packs/submission/submitPack.ts'
-import type { ProjectSettings } from '../../model/records.ts'
 import type { ProvenanceOptions } from '../../services/projectFolder/packages/shareFields.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import {
@@ -21,23 +21,23 @@ import { submissionMetadataFromForm, type SubmitForm } from './submitForm.ts'
 
 const { getState } = useEditorStore
 
-async function syncProjectFormats(service: ProjectService, availableFormats: readonly unknown[]): Promise<void> {
-  if (availableFormats.length)
-    await service.updateSettings({
-      availableFormats: availableFormats as unknown as ProjectSettings['availableFormats'],
-    })
+/** The exports of other files stay, in the formats that only these have. */
+async function syncProjectFormats(service: ProjectService): Promise<void> {
+  const listed = (await service.getSettings())?.availableFormats
+  if (getState().availableFormats.length)
+    await service.updateSettings({ availableFormats: projectFormats(getState(), listed) })
 }
 
 /** What goes up is read from the disk: so the disk must hold what the editor shows, its formats too. */
 export async function saveAndReadOpenFile(service: ProjectService): Promise<PackSlides> {
   await getState().flushAutoSaveNow()
   await projectFolder().flushSync()
-  const { files, activeFileId, availableFormats } = getState()
+  const { files, activeFileId } = getState()
   const file = files.find(({ id }) => id === activeFileId)
   if (!file) throw new Error('No active slide for submission')
   if (describeUnsaved())
     throw new Error('Project must be saved before submitting. Please wait for auto-save to complete.')
-  await syncProjectFormats(service, availableFormats)
+  await syncProjectFormats(service)
   const manifest = await service.loadProject()
   if (!manifest) throw new Error('Project not found')
   return readPackSlides(manifest, file)

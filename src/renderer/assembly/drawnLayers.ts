@@ -14,7 +14,7 @@ function acts(mask: LayerMask | null): boolean {
 }
 
 /** Only a group that masks or decorates its children needs a container; others leave them to the slide. */
-const needsContainer = (group: Layer) =>
+export const needsContainer = (group: Layer) =>
   hasGroupStack(group) || hasFilteredLook(group) || (group.masks ?? []).some(acts)
 
 function isShown(ctx: BuildContext, layer: Layer): boolean {

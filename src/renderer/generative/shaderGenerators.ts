@@ -83,7 +83,13 @@ export async function createShaderGenerator(manifest: GeneratorManifest): Promis
     moves: shader.module.uniforms.some(({ name }) => name === 'uTime'),
     create({ renderer, target, size }) {
       const picture = new ShaderPicture(shader)
-      const frame = { uTargetSize: [target.width, target.height], uPixelRatio: target.width / size.width }
+      const frame = {
+        uTargetSize: [target.width, target.height],
+        uPixelRatio: target.width / size.width,
+        // Without these a pattern's offsets would count in heights, and "Cover" would enlarge it.
+        uWorldWidth: size.width,
+        uWorldHeight: size.height,
+      }
       return {
         draw: (look, seconds) => picture.draw(renderer, target, { ...lookUniforms(manifest, look, seconds), ...frame }),
         destroy: () => picture.destroy(),

@@ -2,13 +2,15 @@ import { writePsd, type Layer as PsdLayer } from 'ag-psd'
 import type { ResolverContext } from '../../../fills/resolveValue.ts'
 import { computeLayerCanvasBounds, getCanvasMatrix } from '../../../geometry/canvasPlace.ts'
 import type { Layer } from '../../../layers/layer.ts'
-import { createLayerTree, type LayerTree } from '../../../layers/layerTree.ts'
+import type { LayerTree } from '../../../layers/layerTree.ts'
 import type { Size } from '../../../layers/mask.ts'
 import { getCurrentProjectService } from '../../../services/projectFolder/project/ProjectService.ts'
+import { holdersOf } from '../../../services/proPresenter/design/convertDesign.ts'
 import { withRowsAsEffects } from '../effectRows.ts'
-import type { PsdOptions, PsdSlide } from '../exportSlideToPsd.ts'
+import { createDrawnTree, type PsdOptions, type PsdSlide } from '../exportSlideToPsd.ts'
+import { isHolder } from '../isolation.ts'
 import { buildPsdLayerEffects } from '../layerEffects.ts'
-import { lookOf, paintedPart } from '../layerRecords.ts'
+import { folderLookOf, lookOf, paintedPart } from '../layerRecords.ts'
 import { textDataOf } from '../textData.ts'
 import { vectorDataOf } from '../vectorData.ts'
 import { toCanvasCompositeOperation } from '../vocabulary.ts'
@@ -59,20 +61,21 @@ async function buildPsdLayerRecordV2(layer: Layer, work: Work, isShown: boolean)
   if (isShown && layer.visible) addToComposite(pen, layer, work.composite)
   const children = await recordsOfAll(tree.childrenOf(layer.id), work, isShown && layer.visible)
   const effects = work.includeEffects ? buildPsdLayerEffectsV2(layer, values) : undefined
-  const record = { ...lookOf(layer.name, layer), ...(effects && { effects }) }
-  if (layer.type === 'group' || layer.type === 'frame') return [{ ...record, opened: !layer.collapsed, children }]
+  if (isHolder(layer)) return [{ ...folderLookOf(layer, effects), children }]
   const { left, top, right, bottom } = computeLayerCanvasBounds(layer, [...tree.byId.values()])
   const text = textDataOf(layer, tree, values)
   return [
     {
-      ...record,
+      ...lookOf(layer.name, layer),
+      ...(effects && { effects }),
       left,
       top,
       right,
       bottom,
       ...paintedPart(pixelsOf(pen)),
       ...(text && { text }),
-      ...vectorDataOf(layer, values),
+      // Outlines are given in the slide's space only.
+      ...(!holdersOf(layer, tree).some(({ type }) => type === 'frame') && vectorDataOf(layer, values)),
     },
     ...children.map((child) => ({ ...child, clipping: true })),
   ]
@@ -89,7 +92,7 @@ export async function exportSlideToPsdV2(
   { includeEffects = true, values = {} }: PsdOptions = {},
 ): Promise<Blob> {
   const { layers, canvasSize: size, backgroundEnabled, backgroundColor } = slide
-  const [tree, composite] = [createLayerTree(layers), newPen(size)]
+  const [tree, composite] = [createDrawnTree(layers), newPen(size)]
   const ground: PsdLayer[] = []
   if (backgroundEnabled && backgroundColor) {
     composite.fillStyle = backgroundColor

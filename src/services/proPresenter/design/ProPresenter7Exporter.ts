@@ -1,3 +1,4 @@
+import type { ResolverContext } from '../../../fills/resolveValue.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { Size } from '../../../layers/mask.ts'
 import { convertDesign } from './convertDesign.ts'
@@ -25,6 +26,8 @@ interface TranslateOptions {
   pictureNameOf?: (at: number) => string
   grouping?: ExportRequest['grouping']
   presentationContext?: { ccli?: string }
+  /** What the slides' texts and colours follow. */
+  values?: ResolverContext
   painter: DesignPainter
 }
 
@@ -45,7 +48,11 @@ export const ProPresenter7Exporter = {
       const key = `${id}:${variantKey}`
       const picture = options.flattenedImages?.get(key) ?? slide.flattenedImage
       if (picture) flattenedImages.set(key, { picture, ...(options.bundleMedia && { baseName: pictureNameOf(at) }) })
-      return convertDesign({ ...slide, id: key, dimensions: canvasSize, sectionName: sectionGroup }, mode)
+      return convertDesign(
+        { ...slide, id: key, dimensions: canvasSize, sectionName: sectionGroup },
+        mode,
+        options.values,
+      )
     })
     const ccliNumber = options.presentationContext?.ccli
     return exportDesignsToProPresenter(designs, {
