@@ -2,6 +2,7 @@ import { desktopApi, internalApi } from '../../bridge/contract.ts'
 import type { Host } from '../host.ts'
 import { createSystemPermissions } from '../ipc/permissionHandlers.ts'
 import { sendIfAlive } from '../ipc/router.ts'
+import { ffmpegProgram } from '../media/programs.ts'
 import { loadNdi } from '../ndi/ndiBindings.ts'
 import type { Win } from '../shell/shell.ts'
 import { createFrameRelay } from './frameRelay.ts'
@@ -36,7 +37,8 @@ export function registerLiveInputHandlers(host: Host): void {
     screens
       .listSources(Math.min(1920, Math.round(Number(asked?.thumbnailWidth) || 0)))
       .catch(async (error: unknown) => {
-        throw await createSystemPermissions(host).screenPermissionError(error)
+        // No permission brings back a program that is missing.
+        throw ffmpegProgram() ? await createSystemPermissions(host).screenPermissionError(error) : error
       }),
   )
   router.handle(ndi.browseStart, ({ win }) =>

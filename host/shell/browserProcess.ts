@@ -1,7 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { existsSync, readdirSync } from 'node:fs'
 import { mkdir, readFile, readlink, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import { writeFileWhole } from '../files/moveAndCopy.ts'
@@ -61,7 +61,13 @@ const fixedFlags = [
 const onlyLoopback = ', MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.*, EXCLUDE [::1]'
 
 /** The browser refuses the system's own software driver, and without WebGL no effect or moving background is drawn. */
-const softwareWebGl = ['--ignore-gpu-blocklist', '--disable-gpu-rasterization', '--disable-accelerated-2d-canvas']
+const softwareWebGl = [
+  '--ignore-gpu-blocklist',
+  '--disable-gpu-rasterization',
+  '--disable-accelerated-2d-canvas',
+  // That driver would draw the whole window for each second of a clock; the browser's own way only what changed.
+  '--disable-gpu-compositing',
+]
 
 /** Only then: the drivers of real cards are refused for good reasons. */
 function lacksGraphicsDevice(): boolean {
@@ -112,16 +118,27 @@ async function freeProfile(profileFolder: string): Promise<void> {
     await rm(join(profileFolder, name), { force: true })
 }
 
-/** No key undoes a page zoom here, and the browser would bring back the one of an earlier start. */
-async function forgetZoom(profileFolder: string): Promise<void> {
+interface Preferences {
+  partition?: { per_host_zoom_levels?: unknown }
+  [name: string]: unknown
+}
+
+/**
+ * Bubbles of the browser that offer to keep a password or an address would lie over the editor, and no flag stops them.
+ * No key undoes a page zoom here, and the browser would bring back the one of an earlier start.
+ */
+async function writePreferences(profileFolder: string): Promise<void> {
   const path = join(profileFolder, 'Default', 'Preferences')
+  const text = await readFile(path, 'utf8').catch(() => '{}')
   try {
-    const stored = JSON.parse(await readFile(path, 'utf8')) as { partition?: { per_host_zoom_levels?: unknown } }
-    if (!stored.partition?.per_host_zoom_levels) return
-    delete stored.partition.per_host_zoom_levels
-    await writeFileWhole(path, Buffer.from(JSON.stringify(stored)))
+    const stored = JSON.parse(text) as Preferences
+    delete stored.partition?.per_host_zoom_levels
+    const autofill = { ...(stored.autofill as object), profile_enabled: false, credit_card_enabled: false }
+    await mkdir(dirname(path), { recursive: true })
+    const content = JSON.stringify({ ...stored, credentials_enable_service: false, autofill })
+    if (content !== text) await writeFileWhole(path, Buffer.from(content))
   } catch {
-    // The first start has none, and the browser replaces a damaged one.
+    // The browser replaces a damaged file.
   }
 }
 
@@ -134,7 +151,7 @@ const exitOf = (child: ChildProcess) =>
 export async function startBrowser(options: BrowserOptions): Promise<BrowserProcess> {
   await mkdir(options.profileFolder, { recursive: true })
   await freeProfile(options.profileFolder)
-  await forgetZoom(options.profileFolder)
+  await writePreferences(options.profileFolder)
   const child = spawn(options.browserPath, flagsFor(options), {
     // Ctrl+C in a terminal reaches the whole group: the browser would be gone before the editor has saved.
     detached: process.platform !== 'win32',

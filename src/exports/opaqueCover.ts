@@ -2,7 +2,9 @@ import type { Fill } from '../fills/fill.ts'
 import { boundsOfPoints, type Rect } from '../geometry/transform.ts'
 import { parseSvgPathData } from '../geometry/pathData.ts'
 import type { Layer, VectorRecord } from '../layers/layer.ts'
+import { createLayerTree } from '../layers/layerTree.ts'
 import type { Size } from '../layers/mask.ts'
+import { holdersOf } from '../services/proPresenter/design/convertDesign.ts'
 
 /** Rounding at the edges of a slide makes nothing transparent. */
 const tolerancePx = 1
@@ -96,11 +98,17 @@ function isBox({ pathData, originalBounds }: VectorRecord): boolean {
   return corners.size === 4 && ['0 0', `${width} 0`, `0 ${height}`, `${width} ${height}`].every((at) => corners.has(at))
 }
 
+const isWhole = ({ visible, opacity, masks, blendMode = 'normal', isMaskSourceFor }: Layer) =>
+  visible && opacity >= 1 && !masks?.length && !isMaskSourceFor?.length && /^(normal|pass-through)$/.test(blendMode)
+
+/** Turned a little or bent, a layer leaves corners free in the box around it. */
+const fillsItsBox = ({ rotation, skewX, skewY, distort, edgeFeather }: Layer) =>
+  (rotation || 0) % 90 === 0 && !skewX && !skewY && !distort && !edgeFeather
+
 function isOpaqueCover(layer: Layer, canvas: Size): boolean {
-  const { shape, vector, masks, blendMode = 'normal' } = layer
-  const isWhole = layer.visible && layer.opacity >= 1 && !masks?.length && blendMode === 'normal'
+  const { shape, vector } = layer
   const isRect = vector ? isBox(vector) : shape?.type === 'rect' && !shape.cornerRadius
-  if (!isWhole || !isRect || !coversCanvas(layer, canvas)) return false
+  if (!isWhole(layer) || !isRect || !fillsItsBox(layer) || !coversCanvas(layer, canvas)) return false
   const paint = vector ?? shape!
   const fills = paint.fills?.filter((fill) => !isSeenThrough(fill))
   if (paint.fills?.length ? !fills?.length : isTinted(paint.fill)) return false
@@ -110,12 +118,17 @@ function isOpaqueCover(layer: Layer, canvas: Size): boolean {
 }
 
 /** Whether no part of the slide's picture is transparent. */
-export const isOpaqueSlide = (slide: {
+export function isOpaqueSlide(slide: {
   layers: readonly Layer[]
   canvasSize: Size
   backgroundColor?: string
   backgroundEnabled?: boolean
   backgroundUrl?: string
-}): boolean =>
-  (slide.backgroundEnabled !== false && isPaint(slide.backgroundColor)) ||
-  slide.layers.some((layer) => isOpaqueCover(layer, slide.canvasSize))
+}): boolean {
+  if (slide.backgroundEnabled !== false && isPaint(slide.backgroundColor)) return true
+  const tree = createLayerTree(slide.layers)
+  // A frame cuts off what it holds, and moves it.
+  const isSeenWhole = (layer: Layer) =>
+    holdersOf(layer, tree).every((holder) => holder.type === 'group' && isWhole(holder))
+  return slide.layers.some((layer) => isOpaqueCover(layer, slide.canvasSize) && isSeenWhole(layer))
+}

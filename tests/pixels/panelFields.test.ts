@@ -1,7 +1,8 @@
 import { page, userEvent } from 'vitest/browser'
 import { createElement, useState } from 'react'
 import { createRoot } from 'react-dom/client'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { CaptureChoice } from '../../src/editor/inputs/sourceChoices.tsx'
 import { ColorSwatch } from '../../src/ui/colors/ColorSwatch.tsx'
 import { NumberField } from '../../src/ui/fields/NumberField.tsx'
 
@@ -73,4 +74,24 @@ test('a number takes typing, keys and drags, and ends each edit once', async () 
   await expect.element(page.getByRole('button', { name: 'Paint: #00aa00' })).toBeVisible()
   await hears('end')
   root.unmount()
+})
+
+test.each([
+  ['ffmpeg is not installed: capturing a screen needs it.', /ffmpeg is not installed/, null],
+  ['SCREEN_RECORDING_PERMISSION_STALE: macOS reports', /takes effect when/, 'Restart Hesk Editor'],
+  ['SCREEN_RECORDING_PERMISSION_DENIED: macOS has not', /Allow it for Hesk Editor/, 'Open System Settings'],
+])('says why no screen can be captured: %s', async (message, told, help) => {
+  const liveInputs = { listSources: () => Promise.reject(new Error(message)) }
+  vi.stubGlobal('desktopAPI', { liveInputs, permissions: { platform: 'darwin' } })
+  const root = createRoot(document.body.appendChild(document.createElement('div')))
+  root.render(createElement(CaptureChoice, { value: undefined, onChange: () => {} }))
+  await expect.element(page.getByText(told)).toBeVisible()
+  expect(
+    page
+      .getByRole('button')
+      .elements()
+      .map((button) => button.textContent),
+  ).toEqual(help ? [help] : [])
+  root.unmount()
+  vi.unstubAllGlobals()
 })

@@ -50,6 +50,11 @@ test.each([
     7.5,
     `<style>.a{fill:#2040d0;fill-rule:evenodd}</style><g transform="scale(1.5)"><path class="a" d="${star}"/></g>`,
   ],
+  [
+    'a square that lies over what is switched off',
+    30,
+    `<g style="display:none"><rect width="99" height="99"/></g><rect x="30" y="30" width="50" height="50" fill="#d02040"/>`,
+  ],
   ['a ring', 10, '<circle cx="50" cy="50" r="40" fill="none" stroke="#108040" stroke-width="8"/>'],
 ])('a plain drawing looks as before: %s', async (_name, corner, content) => {
   const size = { width: 160, height: 160 }
@@ -60,8 +65,16 @@ test.each([
   expect(differingShare(shown, await drawSvg(text, size))).toBeLessThan(0.01)
 })
 
-test('drawings with more than one paint stay pictures', () => {
+test('drawings that one paint or one outline would change stay pictures', () => {
   const box = (paint: string) => `<rect width="9" height="9" fill="${paint}"/>`
-  const texts = [box('red') + box('blue'), `${box('red')}<text>Hello</text>`, `<g opacity="0.5">${box('red')}</g>`]
-  expect(texts.map((text) => isPlainDrawing(svg(text)))).toEqual([false, false, false])
+  const texts = [
+    box('red') + box('blue'),
+    `${box('red')}<text>Hello</text>`,
+    `<g opacity="0.5">${box('red')}</g>`,
+    box('hsl(120, 100%, 25%)'),
+    `<g color="red">${box('currentColor')}</g>`,
+    `<path d="${star}" fill="#ff0" stroke="#c00"/>`,
+  ]
+  expect(texts.filter((text) => isPlainDrawing(svg(text)))).toEqual([])
+  expect(isPlainDrawing(svg(box('currentColor')))).toBe(true)
 })

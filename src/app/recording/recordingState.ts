@@ -1,6 +1,7 @@
 import { create } from 'zustand'
 import { formatElapsed } from '../../services/app/amountTexts.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { explainScreenRefusal } from '../../ui/notices/screenRefusal.ts'
 import { sessionRecorder, type RecorderStatus, type RecordingResult } from './SessionRecorder.ts'
 
 export interface StartProblem {
@@ -24,22 +25,10 @@ export const useRecording = create<RecordingState>()(() => ({
   result: null,
 }))
 
-/** The host puts a code into its message where the system keeps the window from being recorded. */
 function explainStart(error: unknown): StartProblem {
   const message = error instanceof Error ? error.message : String(error)
-  if (message.includes('PERMISSION_STALE'))
-    return {
-      kind: 'stale',
-      title: 'Almost there',
-      body: 'Screen recording was allowed, and takes effect when Hesk Editor starts again.',
-    }
-  if (message.includes('PERMISSION'))
-    return {
-      kind: 'denied',
-      title: 'Screen recording is not allowed',
-      body: 'Allow it for Hesk Editor in the system settings, then start the recording again.',
-    }
-  return { kind: 'failed', title: 'The recording could not start', body: message || 'Unknown error' }
+  const failed = { kind: 'failed', title: 'The recording could not start', body: message || 'Unknown error' } as const
+  return explainScreenRefusal(message) ?? failed
 }
 
 export async function toggleRecording(): Promise<void> {

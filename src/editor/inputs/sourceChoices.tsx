@@ -10,6 +10,8 @@ import {
 } from '../../services/liveInputs/mediaDevices.ts'
 import { QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { Hint } from '../../ui/fields/fieldLayout.tsx'
+import { explainScreenRefusal } from '../../ui/notices/screenRefusal.ts'
+import { SystemSettingsButton } from '../../ui/notices/SystemSettingsButton.tsx'
 import { liveOutputCaptureWarning } from './captureWarning.ts'
 import { iconOfInput } from './inputKinds.tsx'
 import { NdiSourcePicker } from './NdiSourcePicker.tsx'
@@ -54,15 +56,30 @@ export function CameraChoice({ value, onChange }: ChoiceProps) {
 
 const thumbnailLook = { flexShrink: 0, width: 80, height: 45, objectFit: 'contain', bgcolor: '#000' } as const
 
+function CaptureRefusal({ message }: { message: string }) {
+  const refusal = explainScreenRefusal(message)
+  const onRestart = () => void globalThis.desktopAPI?.permissions.relaunch()
+  return (
+    <>
+      <Hint isWarning>{refusal?.body ?? message}</Hint>
+      {refusal?.kind === 'stale' && <QuietButton onClick={onRestart}>Restart Hesk Editor</QuietButton>}
+      {refusal?.kind === 'denied' && <SystemSettingsButton pane="screen" />}
+    </>
+  )
+}
+
 export function CaptureChoice({ value, onChange }: ChoiceProps) {
   const [sources, setSources] = useState<CaptureSource[] | null>(null)
+  const [refusal, setRefusal] = useState('')
   const [folded, setFolded] = useState<Record<string, boolean>>({})
   const destinations = useEditorStore((state) => state.ovcWorkspace?.destinations)
   useEffect(() => {
-    Promise.resolve(globalThis.desktopAPI?.liveInputs.listSources({ thumbnailWidth: 160 }) ?? []).then(setSources, () =>
-      setSources([]),
+    Promise.resolve(globalThis.desktopAPI?.liveInputs.listSources({ thumbnailWidth: 160 }) ?? []).then(
+      setSources,
+      (error: Error) => setRefusal(error.message),
     )
   }, [])
+  if (refusal) return <CaptureRefusal message={refusal} />
   if (!sources) return <Hint>Looking for screens and windows…</Hint>
   if (!sources.length) return <Hint>No screen or window can be captured here.</Hint>
   const chosen = sources.find(({ id }) => id === value?.['sourceId'])

@@ -54,6 +54,8 @@ function withoutCrossings(item: paper.PathItem): paper.PathItem {
 }
 
 function collectSvgPaths(item: paper.Item, list: CollectedPath[] = []): CollectedPath[] {
+  // Guides and spare versions often stay in a file, switched off.
+  if (!item.visible) return list
   if (item instanceof paper.PathItem) {
     const path = withoutCrossings(item)
     // Drawn as one path later, outlines that run the other way would cut holes into those below them.
@@ -174,10 +176,21 @@ export async function importSvgFileAsVectorLayers(
 }
 
 const beyondOutlines =
-  'text, image, use, foreignObject, mask, clipPath, filter, pattern, linearGradient, radialGradient, animate'
+  'text, image, use, foreignObject, mask, clipPath, filter, marker, pattern, linearGradient, radialGradient, animate'
+/** Colours and styles that are not read. A current colour is black unless the drawing sets one. */
+const unreadStyles =
+  /<image|stroke-dasharray|opacity|\b(hsl|hwb|lab|lch|color|var)a?\(|(clip-path|filter|paint-order)\s*[:=]|transform\s*:|mix-blend-mode/i
+const setsCurrentColor = (text: string) => /currentcolor/i.test(text) && /[\s;"'{]color\s*[:=]/i.test(text)
+/** Filled and stroked as one, outlines that overlap would show each other's lines and lose parts of their fill. */
+function overlapsItself(paths: readonly CollectedPath[]): boolean {
+  if (!paths[0]!.fill || !paths[0]!.stroke) return false
+  const whole = new paper.CompoundPath({ pathData: paths.map(({ pathData }) => pathData).join(' '), insert: false })
+  return whole.getCrossings(whole).length > 0
+}
+
 /** Whether one paint is all that the drawing has: as one layer it then looks as before. */
 export function isPlainDrawing(text: string): boolean {
-  if (/<image|stroke-dasharray|opacity/.test(text)) return false
+  if (unreadStyles.test(text) || setsCurrentColor(text)) return false
   try {
     if (parseSafely(text).querySelector(beyondOutlines)) return false
     const { paths } = readPaths(text)
@@ -185,7 +198,7 @@ export function isPlainDrawing(text: string): boolean {
     // Scaled outlines would keep their old strokes, and outlines drawn as one share their rule.
     const isScaled = paths[0]!.stroke !== undefined && /transform|viewBox/.test(text)
     const sharesRule = paths.length === 1 || paths.every((path) => path.fillRule === 'nonzero')
-    return new Set(looks).size === 1 && !isScaled && sharesRule
+    return new Set(looks).size === 1 && !isScaled && sharesRule && !overlapsItself(paths)
   } catch {
     return false
   }

@@ -1,12 +1,22 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { buildDocumentFile } from '../../model/documentRecords.ts'
 import type { DocumentFile, HeskFile } from '../../model/records.ts'
+import { assetPorts } from '../../services/projectFolder/assets/assetPorts.ts'
 import { getAssetService } from '../../services/projectFolder/assets/assetServices.ts'
 import { buildProjectPackage } from '../../services/projectFolder/packages/singleFilePackage.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { setCurrentStorageBackend } from '../../services/projectFolder/storage/currentStorageBackend.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
-import { forgetEverything, getState, openProject, storedFile, type, wordsOf } from '../saving/savingFixture.ts'
+import {
+  forgetEverything,
+  getState,
+  openProject,
+  setState,
+  storedFile,
+  type,
+  wordsOf,
+} from '../saving/savingFixture.ts'
+import { wholePackageData } from './wholePackageData.ts'
 import { projectFolderOperations as folder } from './useProjectFolderV2.tsx'
 
 const picture = 'data:image/png;base64,iVBORw0KGgo='
@@ -94,7 +104,7 @@ it('saves what the disk refuses with all that belongs to it', async () => {
   expect(Object.values(wordsOf(back))).toEqual(['typed on a full disk'])
 })
 
-it('brings the pictures and films of documents with them', async () => {
+it('brings the pictures and films of documents with them, and what was made from their words', async () => {
   await openProject(disk, [storedFile('a', { a1: 'one' })])
   const assets = getAssetService(getProjectFileService().getProjectBackend())
   const { hash } = await assets.importBlob(new Blob(['film'], { type: 'video/mp4' }), 'Waves.mp4')
@@ -103,7 +113,10 @@ it('brings the pictures and films of documents with them', async () => {
   const content = { type: 'doc', content: [{ type: 'documentVideo', attrs }] }
   const times = { createdAt: 1, updatedAt: 1 }
   const notes = buildDocumentFile({ id: 'notes', name: 'notes', type: 'generic', content, ...times }, { languages: [] })
-  await openProject(disk, [storedFile('a', { a1: 'one' }), notes as never])
+  const made = storedFile('a', { a1: 'one' })
+  made.slides[0]!.sourceAnchor = { documentRef: 'notes', highlightId: 'h' }
+  await openProject(disk, [made, notes as never])
+  setState({ handoffFileIdByDocumentId: { notes: { presentationFileIds: ['a'], currentId: 'a' } } })
   let saved = new Uint8Array()
   const stream = { write: async (bytes: typeof saved) => void (saved = bytes), close: async () => {} }
   vi.stubGlobal('showSaveFilePicker', async () => ({ createWritable: async () => stream }))
@@ -116,6 +129,44 @@ it('brings the pictures and films of documents with them', async () => {
   const back = await disk.json<DocumentFile>(`${path}/files/notes.hesk`)
   expect(back.content.content![0]!.attrs).toMatchObject({ assetHash: hash, title: 'Waves.mp4' })
   expect(new TextDecoder().decode((await disk.readFile(`${path}/assets/Waves.mp4`))!)).toBe('film')
+  const slides = await disk.json<HeskFile>(`${path}/files/a.hesk`)
+  expect(slides.slides[0]!.sourceAnchor).toMatchObject({ documentRef: back.id })
+  const follows = { [back.id]: { presentationFileIds: [slides.id], currentId: slides.id } }
+  expect(getState().handoffFileIdByDocumentId).toEqual(follows)
+})
+
+it('takes along what slides borrow from other projects', async () => {
+  const file = storedFile('a', { a1: 'one' })
+  const library = { projectId: 'backgrounds', relPath: 'assets/sky.png' }
+  const image = { src: '', assetRef: { library } }
+  Object.values(file.slides[0]!.variants)[0]!.layers.push({ id: 'p', type: 'image', name: 'Sky', image } as never)
+  await openProject(disk, [file])
+  vi.spyOn(assetPorts, 'projectFolder').mockResolvedValue('/w/Projects/Backgrounds')
+  vi.stubGlobal('desktopAPI', { asset: { toProtocolUrl: (path: string) => `hesk-asset://local${path}` } })
+  const { storedFiles } = await wholePackageData(getState)
+  expect(JSON.stringify(storedFiles)).toContain('{"src":"hesk-asset://local/w/Projects/Backgrounds/assets/sky.png"}')
+})
+
+it('brings what the project itself holds', async () => {
+  const german = { code: 'de', name: 'German', nativeName: 'Deutsch' }
+  const english = { code: 'en', name: 'English', nativeName: 'English' }
+  await openProject(disk, [storedFile('a', { a1: 'one' }, { languages: ['en', 'de'] })])
+  await getState().setActiveFile('a')
+  const own = {
+    availableLanguages: [english, german],
+    defaultLanguageCode: 'de',
+    slideOverrides: { a1: { roleOverride: 'quote' } },
+    guidesByFormat: { hd: [] },
+  }
+  setState(own as never)
+  let saved = new Uint8Array()
+  const stream = { write: async (bytes: typeof saved) => void (saved = bytes), close: async () => {} }
+  vi.stubGlobal('showSaveFilePicker', async () => ({ createWritable: async () => stream }))
+  choose(saved)
+  await getState().saveProjectToFileAs()
+  choose(saved)
+  await getState().loadProjectFromFile()
+  expect(getState()).toMatchObject(own)
 })
 
 it('makes slides of the designs that older packages hold', async () => {

@@ -8,11 +8,20 @@ import { toSafeName } from '../../services/projectFolder/fileNames.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { PackageProjectData } from '../../services/projectFolder/packages/singleFilePackage.ts'
 import { getEditorStore } from '../collabDocument/editorStoreBridge.ts'
+import type { EditorState } from '../editorStore/state.ts'
+import { saveState } from '../saving/saveState.ts'
 import { unresolveLayerAssetsForSave } from '../saving/storedMedia.ts'
 import { createNewProject } from './folderOperations.ts'
 import { folderState, openProject } from './folderState.ts'
 import { closeProject, enableAutoSync } from './openProject.ts'
-import { filesOfPackage, mapDocumentMedia, mapFileLayers, type DocumentMedium } from './packageFiles.ts'
+import {
+  filesOfPackage,
+  handoffsOfPackage,
+  newIdsOf,
+  mapDocumentMedia,
+  mapFileLayers,
+  type DocumentMedium,
+} from './packageFiles.ts'
 
 const autoSyncMs = 5000
 
@@ -25,12 +34,26 @@ async function storeDocumentMedium({ src, alt, title }: DocumentMedium, assets: 
   return { assetHash: hash, src: (await assets.getAssetUrl(hash)) ?? src }
 }
 
+/** What belongs to the project, and to none of its files. Older packages don't hold all of it. */
+function ownStateOf(data: PackageProjectData, themes: EditorState['themes']): Partial<EditorState> {
+  const { availableLanguages, defaultLanguageCode, slideOverrides, guidesByFormat, activeThemeId } =
+    data as Partial<EditorState> & { defaultLanguageCode?: string }
+  return {
+    ...(availableLanguages?.length && { availableLanguages }),
+    ...(defaultLanguageCode && { defaultLanguageCode }),
+    ...(slideOverrides && { slideOverrides }),
+    ...(guidesByFormat && { guidesByFormat }),
+    ...(themes.some(({ id }) => id === activeThemeId) && { activeThemeId }),
+  }
+}
+
 /**
  * Makes a project of its own of what a package held, and opens it: in the editor alone, nothing would save it. False when
  * the user rather keeps the open project.
  */
 export async function openPackageData(data: PackageProjectData): Promise<boolean> {
-  const files = filesOfPackage(data)
+  const ids = newIdsOf(data)
+  const files = filesOfPackage(data, ids)
   if (!files.size) throw new Error('This package holds no slides and no documents')
   if (!(await closeProject())) return false
   if (!(await createNewProject(data.name || 'Untitled Project')))
@@ -45,8 +68,13 @@ export async function openPackageData(data: PackageProjectData): Promise<boolean
     service.addFileToManifest(filename, content.type, undefined, content.id)
   }
   await service.saveManifest()
+  const { getState, setState } = getEditorStore()
+  const own = { ...ownStateOf(data, getState().themes), handoffFileIdByDocumentId: handoffsOfPackage(data, ids) }
+  saveState.withoutMarks(() => setState(own))
+  // Loading takes it from there.
+  await openProject.sync!.syncProjectSettings()
   await openProject.sync!.loadFromProjectFolder()
-  for (const swatch of (data.swatches ?? []) as Swatch[]) getEditorStore().getState().addSwatch(swatch)
+  for (const swatch of (data.swatches ?? []) as Swatch[]) getState().addSwatch(swatch)
   enableAutoSync(autoSyncMs)
   return true
 }

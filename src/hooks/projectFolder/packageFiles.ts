@@ -3,6 +3,7 @@ import { fileNameForName } from '../../services/projectFolder/fileNames.ts'
 import { DEFAULT_CANVAS_SIZE, type CanvasFormat } from '../../model/canvasFormats.ts'
 import { buildDocumentFile } from '../../model/documentRecords.ts'
 import { buildFileManifest, slideBearingKinds } from '../../model/fileBuilders.ts'
+import { normalizeHandoffFileIdMap, type HandoffMap } from '../../model/handoffMap.ts'
 import { generateUuid } from '../../model/ids.ts'
 import type {
   DocumentFile,
@@ -81,12 +82,41 @@ function fileOfSlides(slides: StoreSlide[], name: string, availableFormats: Canv
 
 const hasContent = (document: EditorDocument) => /"(text|src)":"[^"]/.test(JSON.stringify(document.content ?? null))
 
+type FileIds = ReadonlyMap<string, string>
+/** Files come under new ids, so that none stands for that of another project. By the old id. */
+export function newIdsOf(data: PackageProjectData): FileIds {
+  const { storedFiles = {}, documents = [] } = data as PackageContent
+  const ids = [...Object.keys(storedFiles), ...documents.map(({ id }) => id)]
+  return new Map(ids.map((id) => [id, generateUuid()]))
+}
+/** Which presentations follow which document. */
+export function handoffsOfPackage(data: PackageProjectData, ids: FileIds): HandoffMap {
+  const handoffs = Object.entries(normalizeHandoffFileIdMap(data.handoffFileIdByDocumentId))
+  return Object.fromEntries(
+    handoffs.flatMap(([documentId, { presentationFileIds, currentId }]) => {
+      const [key, current] = [ids.get(documentId), ids.get(currentId)]
+      const own = presentationFileIds.flatMap((id) => ids.get(id) ?? [])
+      return key && current ? [[key, { presentationFileIds: own, currentId: current }]] : []
+    }),
+  )
+}
+function withNewIds(file: ProjectFile, oldId: string, ids: FileIds): ProjectFile {
+  const id = ids.get(oldId)!
+  if (!('slides' in file)) return { ...file, id }
+  const slides = file.slides.map((slide) => {
+    const anchor = slide.sourceAnchor as { documentRef?: string } | null | undefined
+    const documentRef = ids.get(anchor?.documentRef ?? '')
+    return documentRef ? { ...slide, sourceAnchor: { ...anchor, documentRef } } : slide
+  })
+  return { ...file, id, slides }
+}
+
 /** The files of a project that came as one record: an own one for the slides of each, and for each document. */
-export function filesOfPackage(data: PackageProjectData): Map<string, ProjectFile> {
+export function filesOfPackage(data: PackageProjectData, ids: FileIds = newIdsOf(data)): Map<string, ProjectFile> {
   const { slides = [], files = [], documents = [], availableFormats, storedFiles = {}, ...old } = data as PackageContent
   const { manifest, activeDesignId, layers } = old
   const name = data.name || 'Untitled'
-  const made = Object.values(storedFiles).map((file): ProjectFile => ({ ...file, id: generateUuid() }))
+  const made = Object.entries(storedFiles).map(([id, file]) => withNewIds(file, id, ids))
   for (const fileId of new Set(slides.map((slide) => slide.fileId))) {
     if (fileId && fileId in storedFiles) continue
     const own = slides.filter((slide) => slide.fileId === fileId)
@@ -102,7 +132,7 @@ export function filesOfPackage(data: PackageProjectData): Map<string, ProjectFil
   }))
   if (designs.length) made.push(fileOfSlides(slidesFromImportedPresentation(designs).slides, name))
   for (const document of documents.filter((one) => hasContent(one) && !(one.id in storedFiles)))
-    made.push(buildDocumentFile({ ...document, id: generateUuid() }, { languages: ['en'] }))
+    made.push(buildDocumentFile({ ...document, id: ids.get(document.id)! }, { languages: ['en'] }))
   const named = new Map<string, ProjectFile>()
   for (const file of made) {
     let own = file.name || name

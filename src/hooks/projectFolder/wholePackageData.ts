@@ -1,6 +1,10 @@
+import type { MediaSource } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
+import type { LibraryAssetRef } from '../../services/projectFolder/assets/assetPorts.ts'
 import { getAssetService } from '../../services/projectFolder/assets/assetServices.ts'
+import { libraryRefOf, resolveLibraryAssetRef } from '../../services/projectFolder/assets/libraryAssets.ts'
 import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
+import { visitMediaSpots } from '../../model/mediaSpots.ts'
 import type { HeskFile, StoreFile } from '../../model/records.ts'
 import type { PackageProjectData } from '../../services/projectFolder/packages/singleFilePackage.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
@@ -12,13 +16,36 @@ import { isFileContentConfirmed } from '../saving/loadedFiles.ts'
 import { saveState } from '../saving/saveState.ts'
 import { mapDocumentMedia, mapFileLayers, type ProjectFile } from './packageFiles.ts'
 
+/** Another computer may lack the project or pack that a medium comes from. Writes into the layers. */
+async function bringLibraryMedia(layers: Layer[]): Promise<Layer[]> {
+  const borrowed: [MediaSource, LibraryAssetRef][] = []
+  for (const layer of layers)
+    visitMediaSpots(layer, (media) => {
+      const reference = libraryRefOf(media)
+      if (reference) borrowed.push([media, reference])
+    })
+  for (const [media, reference] of borrowed) {
+    const src = await resolveLibraryAssetRef(reference, { reportMissing: false })
+    if (!src) continue
+    media.src = src
+    delete media.assetRef
+  }
+  return layers
+}
+
 async function readWithAddresses(get: EditorGet, file: StoreFile): Promise<ProjectFile> {
   const service = getProjectFileService()
   const content = await service.readFile<ProjectFile>(storeFileFilename(file))
   if (!content) throw new Error(`"${file.name}" can't be read right now`)
   const assets = getAssetService(service.getProjectBackend())
   const withAddresses = async (layers: Layer[]) =>
-    restoreLayerAssets(await service.assetResolver!.resolveLayerAssets(layers), assets, buildResolverContext(get()))
+    bringLibraryMedia(
+      await restoreLayerAssets(
+        await service.assetResolver!.resolveLayerAssets(layers),
+        assets,
+        buildResolverContext(get()),
+      ),
+    )
   const withSlides = await mapFileLayers(content, withAddresses)
   return mapDocumentMedia(withSlides, async ({ src, assetHash }) => ({
     src: (assetHash && (await assets.getAssetUrl(assetHash))) || src,
@@ -39,5 +66,7 @@ export async function wholePackageData(get: EditorGet): Promise<PackageProjectDa
       storedFiles[file.id] = { ...manifestFromStore(get(), file), type: file.fileType } as HeskFile
   }
   const swatches = Object.values(get().swatches).filter((swatch) => swatch.kind !== 'media')
-  return { ...get()._getProjectDataForSave(), storedFiles, swatches }
+  const { handoffFileIdByDocumentId, availableLanguages, activeThemeId, slideOverrides, guidesByFormat } = get()
+  const own = { handoffFileIdByDocumentId, availableLanguages, activeThemeId, slideOverrides, guidesByFormat }
+  return { ...get()._getProjectDataForSave(), ...own, storedFiles, swatches }
 }

@@ -25,15 +25,16 @@ export async function createLinkedProFile(sourcePath: string) {
     return null
   }
   try {
-    const source = await readPresentationFile(sourcePath)
+    const bytes = await files.readFile(sourcePath)
+    const source = (await loadCodec()).decode(bytes)
     const { Presentation_ContentDestination } = await import('./schema/enumerations.ts')
     const uuid = crypto.randomUUID().toUpperCase()
     const name = source.name.endsWith(linkedMark) ? source.name : source.name + linkedMark
     const base = sourcePath.replace(/( \(Linked\))?\.pro$/i, '') + linkedMark
     const path = (await files.pathExists(`${base}.pro`)) ? `${base} ${uuid.slice(0, 8)}.pro` : `${base}.pro`
     const contentDestination = Presentation_ContentDestination.CONTENT_DESTINATION_ANNOUNCEMENTS
-    const copy = (await loadCodec()).encode({ ...source, uuid: { string: uuid }, name, contentDestination })
-    await files.writeFile(path, copy.finish())
+    const { encodeOver } = await import('./schema/encodeOver.ts')
+    await files.writeFile(path, encodeOver(bytes, { ...source, uuid: { string: uuid }, name, contentDestination }))
     console.log(`[controlMetadata] Linked "${source.name}" (${sourcePath}) as "${name}", ${uuid}, at ${path}`)
     return { path, uuid, name }
   } catch (error) {

@@ -3,6 +3,7 @@ import { isZip } from '../../projectFolder/packages/archive.ts'
 import type { ProPresenterExportDesign } from '../design/convertDesign.ts'
 import type { DesignPainter } from '../design/designSlides.ts'
 import { openBundle } from '../reading/ProPresenterImporter.ts'
+import { encodeOver } from '../schema/encodeOver.ts'
 import { Presentation } from '../schema/presentation.ts'
 import { freshUuid } from '../writing/elements.ts'
 import { createBundle, proFileOf, storeBesideLibrary } from '../writing/mediaStores.ts'
@@ -36,8 +37,9 @@ export const sourceFileOf = (
   return { path, savedAs: path, opened, lastKnown: presentation, signature: signatureOf(opened, designs) }
 }
 
-const plainFile = (current: Presentation) => ({
+const plainFile = (current: Presentation, bytes: Uint8Array = new Uint8Array()) => ({
   current,
+  bytes,
   store: storeBesideLibrary(),
   pack: async (file: Uint8Array<ArrayBuffer>) => proFileOf(file),
 })
@@ -51,13 +53,19 @@ function inPlaceOfGone({ savedAs: path, opened }: SourceFile) {
 /** The file as it is now, with the way to write it in the same form. */
 async function readSource(path: string) {
   const bytes = await globalThis.desktopAPI!.proPresenter.readFile(path)
-  if (!isZip(bytes)) return plainFile(Presentation.decode(bytes))
+  if (!isZip(bytes)) return plainFile(Presentation.decode(bytes), bytes)
   const { archive, entryName } = await openBundle(bytes)
   if (!entryName) throw new Error('No .pro file found in bundle')
   const entries: Record<string, Uint8Array> = {}
   for (const name of archive.names) entries[name] = (await archive.read(name))!
   const { store, pack } = createBundle(entries)
-  return { store, pack: (file: Uint8Array) => pack(entryName, file), current: Presentation.decode(entries[entryName]!) }
+  const presentation = entries[entryName]!
+  return {
+    current: Presentation.decode(presentation),
+    bytes: presentation,
+    store,
+    pack: (file: Uint8Array) => pack(entryName, file),
+  }
 }
 
 /** Writes the edits into the file that the slides came from. Edits made in ProPresenter meanwhile are never replaced. */
@@ -73,10 +81,10 @@ export async function saveOverSource(
   const isGone = !(await globalThis.desktopAPI!.proPresenter.pathExists(path))
   if (!isGone && signature === source.signature)
     return { success: true, message: `"${filename}" has no changes to save.` }
-  const { current, store, pack } = isGone ? inPlaceOfGone(source) : await readSource(path)
+  const { current, bytes, store, pack } = isGone ? inPlaceOfGone(source) : await readSource(path)
   const order = await applyEdits(opened, designs, { presentationName: current.name, painter, store })
   const write = async (presentation: Presentation, name: string) =>
-    writeToProPresenterLibrary(await pack(Presentation.encode(presentation).finish()), name, folder, {
+    writeToProPresenterLibrary(await pack(encodeOver(bytes, presentation)), name, folder, {
       overwrite: true,
     })
   if (isGone || isSameRunningOrder(current, source.lastKnown)) {

@@ -23,9 +23,9 @@ it('closes every group that it leaves open, also behind a letter without its sub
   expect(new TextDecoder().decode(rewordRtf(source, 'a€b', 'ab'))).toBe(String.raw`{\rtf1 a{\b b}}`)
 })
 
-it('leaves small letters that are shown in capitals as they are', () => {
+it('writes small letters among small ones that are shown in capitals', () => {
   const source = new TextEncoder().encode(String.raw`{\rtf1 Amazng grace}`)
   const written = rewordRtf(source, 'AMAZNG GRACE', 'AMAZING GRACE', { inCapitals: true })
-  expect(new TextDecoder().decode(written)).toBe(String.raw`{\rtf1 AmazIng grace}`)
+  expect(new TextDecoder().decode(written)).toBe(String.raw`{\rtf1 Amazing grace}`)
   expect(rewordRtf(source, 'Other words', 'Other')).toBeUndefined()
 })

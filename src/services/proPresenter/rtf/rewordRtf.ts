@@ -57,6 +57,8 @@ export function rewordRtf(
   const scan = new RtfScan(rtf, readFontTable(rtf))
   const { start, end, letters } = differenceOf(scan.text.trim(), now.trim(), (a, b) => shown(a) === shown(b))
   const lead = scan.text.length - scan.text.trimStart().length
-  const written = new TextEncoder().encode(replaceIn(rtf, scan, lead + start, lead + end, letters))
+  const isSmall = inCapitals && /\p{Ll}/u.test(scan.text)
+  const typed = isSmall ? letters.toLowerCase() : letters
+  const written = new TextEncoder().encode(replaceIn(rtf, scan, lead + start, lead + end, typed))
   return holds(written, now) ? written : undefined
 }

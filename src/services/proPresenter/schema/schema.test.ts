@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { Action } from './actions.ts'
 import { Slide_Element_DataLink } from './dataLinks.ts'
+import { encodeOver } from './encodeOver.ts'
 import { ActionType, MusicKey, UrlRoot } from './enumerations.ts'
 import { enumFromJSON, enumToJSON, type Draft, type MessageCodec } from './fields.ts'
 import { Cue, Presentation } from './presentation.ts'
@@ -37,6 +38,16 @@ it('writes back the fields that it does not know, at every depth', () => {
   const read = Presentation.decode(file)
   expect(read.cues[0]!.actions[0]!.macro).toBeDefined()
   expect(Presentation.encode(Presentation.create(read)).finish()).toEqual(file)
+})
+
+it('leaves what was not changed byte for byte, also numbers that are out of place', () => {
+  // A cue that is enabled "5" times, and one with an action that is, each with an empty name written out.
+  const [cue, action] = ['6a 04 60 05 12 00', '52 04 30 05 12 00']
+  const file = bytes(`1a 01 41  6a 0d 0a 02 0a 00 12 01 44 ${action}  ${cue}`)
+  const read = Presentation.decode(file)
+  const [first, second] = read.cues
+  const changed = { ...read, cues: [{ ...second! }, { ...first!, name: 'E' }] }
+  expect(encodeOver(file, changed)).toEqual(bytes(`1a 01 41  ${cue}  6a 0d 0a 02 0a 00 12 01 45 ${action}`))
 })
 
 it.each([

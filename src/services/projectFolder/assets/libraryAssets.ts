@@ -42,7 +42,7 @@ export async function resolveLibraryAssetRef(
   return host?.asset?.toProtocolUrl?.(path) ?? null
 }
 
-const libraryRefOf = (media: MediaSource): LibraryAssetRef | undefined =>
+export const libraryRefOf = (media: MediaSource): LibraryAssetRef | undefined =>
   (media.assetRef as { library?: LibraryAssetRef } | undefined)?.library
 
 /** Changes the layers in place and answers how many media got an address. */
