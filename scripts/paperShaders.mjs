@@ -6,8 +6,11 @@ const withoutTextureArguments = (text, functions) =>
   text.replaceAll('sampler2D tex, ', '').replaceAll(new RegExp(`\\b(${functions})\\((tex|uImage), `, 'g'), '$1(')
 
 const warps = {
+  // Where the glass bends past the picture's edge, its last pixels go on: a photo would get a dark frame.
   'fluted-glass': (text) =>
-    withoutTextureArguments(text, 'samplePremultiplied|getBlur').replaceAll('texture(tex, ', 'straightBelow('),
+    withoutTextureArguments(text, 'samplePremultiplied|getBlur')
+      .replaceAll('texture(tex, ', 'straightBelow(')
+      .replace('float frame = getUvFrame(uv, edgeDistortion);', 'float frame = 1.;'),
   // The shape map is small: the letters' own edge comes from the picture.
   'liquid-metal': (text) =>
     withoutTextureArguments(text, 'blurEdge3x3')
