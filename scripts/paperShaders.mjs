@@ -38,6 +38,8 @@ export async function paperSource(name) {
     .replace('pow(shape, exponent)', 'pow(max(shape, 0.), exponent)')
     // With its edges in the wrong order, a clamp has no value either: no blob was seen.
     .replaceAll(/clamp\(0\., 1\., (length\(.*?\))\)/g, 'clamp($1, 0., 1.)')
+    // Exactly a pixel's middle: else the quad's two halves round a dither's cells apart.
+    .replace('= gl_FragCoord.xy - .5', '= floor(gl_FragCoord.xy) + .5 - .5')
     // Cells smaller than a pixel would skip most of the dither's steps.
     .replace('uPxSize * uPixelRatio', 'max(uPxSize * uPixelRatio, 1.)')
     // Its origin differs between the back ends.
