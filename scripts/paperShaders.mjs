@@ -6,8 +6,11 @@ const withoutTextureArguments = (text, functions) =>
   text.replaceAll('sampler2D tex, ', '').replaceAll(new RegExp(`\\b(${functions})\\((tex|uImage), `, 'g'), '$1(')
 
 const warps = {
+  // Where the glass bends past the picture's edge, its last pixels go on: a photo would get a dark frame.
   'fluted-glass': (text) =>
-    withoutTextureArguments(text, 'samplePremultiplied|getBlur').replaceAll('texture(tex, ', 'straightBelow('),
+    withoutTextureArguments(text, 'samplePremultiplied|getBlur')
+      .replaceAll('texture(tex, ', 'straightBelow(')
+      .replace('float frame = getUvFrame(uv, edgeDistortion);', 'float frame = 1.;'),
   // The shape map is small: the letters' own edge comes from the picture.
   'liquid-metal': (text) =>
     withoutTextureArguments(text, 'blurEdge3x3')
@@ -35,6 +38,8 @@ export async function paperSource(name) {
     .replace('pow(shape, exponent)', 'pow(max(shape, 0.), exponent)')
     // With its edges in the wrong order, a clamp has no value either: no blob was seen.
     .replaceAll(/clamp\(0\., 1\., (length\(.*?\))\)/g, 'clamp($1, 0., 1.)')
+    // Exactly a pixel's middle: else the quad's two halves round a dither's cells apart.
+    .replace('= gl_FragCoord.xy - .5', '= floor(gl_FragCoord.xy) + .5 - .5')
     // Cells smaller than a pixel would skip most of the dither's steps.
     .replace('uPxSize * uPixelRatio', 'max(uPxSize * uPixelRatio, 1.)')
     // Its origin differs between the back ends.

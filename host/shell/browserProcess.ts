@@ -61,7 +61,13 @@ const fixedFlags = [
 const onlyLoopback = ', MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.*, EXCLUDE [::1]'
 
 /** The browser refuses the system's own software driver, and without WebGL no effect or moving background is drawn. */
-const softwareWebGl = ['--ignore-gpu-blocklist', '--disable-gpu-rasterization', '--disable-accelerated-2d-canvas']
+const softwareWebGl = [
+  '--ignore-gpu-blocklist',
+  '--disable-gpu-rasterization',
+  '--disable-accelerated-2d-canvas',
+  // That driver would draw the whole window for each second of a clock; the browser's own way only what changed.
+  '--disable-gpu-compositing',
+]
 
 /** Only then: the drivers of real cards are refused for good reasons. */
 function lacksGraphicsDevice(): boolean {

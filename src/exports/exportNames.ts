@@ -1,3 +1,4 @@
+import { sha256Hex } from '../model/digest.ts'
 import { compactName, toSafeName } from '../services/projectFolder/fileNames.ts'
 import { normalizeFormatId } from '../model/canvasFormats.ts'
 import type { ProjectFormatSetting } from '../model/records.ts'
@@ -68,6 +69,10 @@ const folderIn =
 export const exportFolderPath = folderIn('exports')
 export const previewFolderPath = folderIn('previews')
 
+/** Of a file called "❤️" only an invisible mark would remain, as of many others. */
+const compactLabel = (label: string): string =>
+  !label || /[\p{L}\p{N}]/u.test(label) ? compactName(label) : sha256Hex(new TextEncoder().encode(label)).slice(0, 8)
+
 function stemOf(
   projectName: string,
   formatId: string,
@@ -78,7 +83,7 @@ function stemOf(
   const number = String(slideNumber).padStart(2, '0')
   return [
     exportNamePrefix(projectName),
-    [compactName(fileLabel), compactName(slideName) || `Slide${slideNumber}`].filter(Boolean).join('-'),
+    [compactLabel(fileLabel), compactName(slideName) || `Slide${slideNumber}`].filter(Boolean).join('-'),
     codeOf(formatId) + number,
     ...(hasMultipleLanguages ? [toSafeName(language, 'language')] : []),
     ...(variant === 'notext' ? ['notext'] : []),

@@ -264,10 +264,20 @@ it('leaves no version without words of a slide that has none any more', async ()
   expect(notext()).toEqual([])
 })
 
+it('gives the pictures of no two files one name, whatever the files are called', () => {
+  const names = ['', 'Talk 2', '🎉', '🕊️', '❤️', 'Week 2/🎉'].map((fileLabel) => {
+    const context = { fileLabel, slideName: 'Welcome', hasMultipleLanguages: false, language: '' }
+    return exportNaming.exportFileName('Easter', 'hd', 1, 'title', 'jpg', context)
+  })
+  expect(names.slice(0, 2)).toEqual(['Easter_Welcome_HD01.jpg', 'Easter_Talk2-Welcome_HD01.jpg'])
+  expect(new Set(names).size).toBe(names.length)
+})
+
 it('knows the names that it gives to pictures from those that people give them', () => {
   const contexts = [
     { slideName: 'Élan vital!', hasMultipleLanguages: false, language: '' },
     { slideName: '', fileLabel: 'Talk 2', hasMultipleLanguages: true, language: 'pt-BR' },
+    { slideName: 'Welcome', fileLabel: '🎉', hasMultipleLanguages: false, language: '' },
   ]
   const names = contexts.flatMap((context) =>
     ['hd', 'custom_12', 'orvane-fluid'].flatMap((format) =>

@@ -2,6 +2,7 @@ import type { VideoInputConfig } from '../fills/liveInput.ts'
 import type { Container, Filter } from 'pixi.js'
 import type { Fill, VideoFill } from '../fills/fill.ts'
 import { resolveValueRef, type ResolverContext, type ResolveScope } from '../fills/resolveValue.ts'
+import type { Size } from '../layers/mask.ts'
 import { liveValues } from '../services/liveValues.ts'
 import type { FrameClock } from './clocks.ts'
 import { logHealthEvent } from './healthLog.ts'
@@ -62,11 +63,11 @@ export interface MotionPort {
     motion: unknown,
     write: (pose: LayerMotionPose) => boolean | void,
     clock: 'slide' | 'background',
-    bounds: { width: number; height: number },
+    bounds: Size | undefined,
     marks: readonly string[],
   ): LayerMotionPose
   unregister(node: Container): void
-  evaluate(motion: unknown, elapsedMs: number, bounds: { width: number; height: number }): LayerMotionPose
+  evaluate(motion: unknown, elapsedMs: number, bounds?: Size): LayerMotionPose
 }
 export interface EffectOptions {
   resolveColor: (ref: unknown, literal: string) => string

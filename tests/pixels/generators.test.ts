@@ -179,6 +179,8 @@ test('our own programs draw what their formulas say', async () => {
   )
   const calm = await draw(warped('water', { waves: 0, caustic: 0, highlights: 0 }))
   expect(apart(calm, await draw(box([pattern])), 12)).toBeLessThan(0.02)
+  const pane = await draw(box([color('#ffffff'), row('glass', { highlights: 0, shadows: 0 })]))
+  expect(pane.share(whole, (pixel) => near(pixel, [255, 255, 255], 3))).toBe(1)
   const folded = await draw(warped('kaleidoscope', { turn: 0, segments: 4 }))
   expect([10, 25, 40].filter((x) => !near(folded.at(x, 12), folded.at(95 - x, 41), 12))).toEqual([])
 })

@@ -82,6 +82,12 @@ it('moves a layer that has a motion of its own, for as long as it is up', async 
   states.set(slide('two', '#ff0000', { layers: [{ ...bar, motion: { preset: 'spin', speed: 4 } }] }))
   // A quarter of a turn later it stands upright.
   await vi.waitFor(() => expect([at(230, 180)[0], at(320, 100)[0]]).toEqual([64, 255]), 10_000)
+  // It has no edge to hide: its size stays.
+  const other = await startOutput(slide('one', '#ff0000', { layers: [{ ...bar, motion: { preset: 'drift' } }] }))
+  expect([other.at(320, 180), other.at(180, 180)]).toEqual([
+    [255, 255, 255, 255],
+    [64, 64, 64, 255],
+  ])
 })
 
 it('covers the change to another slide size, and comes back after a lost graphics device', async () => {

@@ -23,6 +23,7 @@ it('resumes after a power cut, ends with the end card, and keeps a record that p
   await pressInTurn(first, 'Live session settings')
   await chooseInField(first, 'After the end, phones show', 'A slide')
   await pressInTurn(first, 'Choose presentation…')
+  await within(patience, () => first.has('Choose the end card'))
   await first.type('Farewell')
   // Enter takes the first row, and the library is listed a moment later.
   const rows = `[...document.querySelectorAll('[role=dialog] [role=button]')]`

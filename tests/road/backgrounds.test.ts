@@ -64,8 +64,12 @@ it(
     await within(patience, async () => (await app.display(2)).at(20, 20)[0] === 0)
     const resting = await app.display(2)
     await within(patience, async () => (await app.display(2)).difference(resting, 100) > 0.02)
-    for (const _borrowedThenItsSource of [3, 4]) {
+    // The borrowed picture and then its source: both look alike.
+    for (const place of [2, 3]) {
       await app.press('Next')
+      await within(patience, () =>
+        app.run<boolean>(`__editorStore.getState().ovcLiveSlide?.slideId === 'Show ${place}'`),
+      )
       await within(patience, async () => {
         const picture = await app.display(2)
         return isOrange(picture.at(640, 360)) && picture.at(20, 20)[1] > 220

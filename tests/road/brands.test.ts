@@ -111,6 +111,7 @@ it('makes a brand whose colour and font a new text takes in another project, whi
 
   await pressAll(app, 'Open full editor', 'Brand name', 'Close')
   await within(30, () => app.has('Rename Sunday'))
+  await dialogsGone(app)
   await app.key('Mod+,')
   await pressAll(app, 'Project', 'Minor', 'Publish new version')
   await shows(app, 'Current: v1.1.0')

@@ -40,7 +40,7 @@ it('makes buttons that show a presentation and clear it, then removes one and hi
   await within(patience, () => saved().length === 1)
   await press('Hide buttons')
   await within(patience, () => app.has('Show buttons'))
-  expect(await app.has('Walk in')).toBe(false)
+  await expect.poll(() => app.has('Walk in')).toBe(false)
   await press('Show buttons')
   await within(patience, () => app.has('Walk in'))
 })

@@ -2,7 +2,7 @@ import { keepPicture } from './driver/designing.ts'
 
 import { expect, it } from 'vitest'
 import type { HeskFile } from '../../src/model/records.ts'
-import { emptyFolder, openNewFile, start, within } from './driver/index.ts'
+import { dialogsGone, emptyFolder, openNewFile, start, within } from './driver/index.ts'
 import { shows } from './driver/liveShow.ts'
 
 const csv =
@@ -24,7 +24,7 @@ it('makes slides of the good lines of a file of questions, and names the bad one
   await within(30, () => saved().length === 3)
   await keepPicture(app, 'content-grid')
   await app.press('Done')
-  await within(30, async () => !(await app.has('Add question')))
+  await dialogsGone(app)
   await app.key('Mod+Z')
   await within(30, () => saved().length === 1)
   await app.key('Mod+Shift+Z')

@@ -26,6 +26,7 @@ it('replaces a font that is missing here in one step, and finds a place for draf
     const { layers, updateLayer } = __editorStore.getState()
     updateLayer(layers[0].id, { text: { ...layers[0].text, fontFamily: 'Quallenschrift Pro' } })
   })()`)
+  await within(30, () => JSON.stringify(app.json('**/files/Easter.hesk')).includes('Quallenschrift Pro'))
   await within(30, () => app.has('Saved'))
   // Opened anew, the file is looked at.
   await app.press('File')

@@ -136,7 +136,7 @@ it('lifts a dull photo with Levels, and bends a curve', { timeout: 600_000 }, as
   await within(patience, async () => (await range()) > 20)
   await app.press('Add effect')
   await app.type('levels\n')
-  await within(patience, async () => !(await app.has('Sampling…')))
+  await within(patience, async () => (await app.has('Auto')) && !(await app.has('Sampling…')))
   await app.press('Auto')
   // By then the histogram has been taken anew.
   await sleep(3000)

@@ -122,7 +122,8 @@ it(
     await choose(app, 'Display', 'Display 3')
     await keepPicture(app, 'display-settings')
     await pressAll(app, 'Display 3*')
-    await within(patience, async () => !(await app.covers(2)))
+    const isOff = `__editorStore.getState().ovcWorkspace.destinations.at(-1).status === 'not-armed'`
+    await within(patience, async () => (await app.run<boolean>(isOff)) && !(await app.covers(2)))
     await pressAll(app, 'Display 3*')
     // Only one that is no kiosk has this title.
     const left = async () => (await app.page('Orvane Output')).run<number>('screenX')

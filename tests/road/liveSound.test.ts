@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { emptyFolder, keepPicture, sleep, start, within, type Program } from './driver/index.ts'
+import { dialogsGone, emptyFolder, keepPicture, sleep, start, within, type Program } from './driver/index.ts'
 import {
   addOutput,
   choose,
@@ -18,6 +18,7 @@ import { readTake, strengthsOf } from './driver/takes.ts'
 
 const [clipHertz, voiceHertz] = [440, 1200]
 async function openAudioDevices(app: Program): Promise<void> {
+  await dialogsGone(app)
   await app.key('Mod+,')
   await pressAll(app, 'Audio Devices')
 }

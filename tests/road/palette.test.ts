@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import type { Playlist } from '../../src/services/playlists/records.ts'
 import { startMakerService } from '../services/makerService.ts'
 import { colorAt, drawShape, keepPicture, savedLayers } from './driver/designing.ts'
-import { emptyFolder, openNewFile, start, within, type Program } from './driver/index.ts'
+import { dialogsGone, emptyFolder, openNewFile, start, within, type Program } from './driver/index.ts'
 
 const patience = 30
 const isGreen = ([red, green]: readonly number[]) => red! < 40 && green! > 200
@@ -42,6 +42,7 @@ it('places an icon, fills a shape with a stock photo that stays without the serv
   await keepPicture(app, 'paletteStock')
   await app.press('Green meadow')
   await within(patience, () => savedLayers(app, 'Spring').some(({ shape }) => shape?.fills?.[0]?.type === 'image'))
+  await dialogsGone(app)
   await search(app, 'heart', 'Heart')
   await keepPicture(app, 'paletteIcons')
   await app.press('Heart')

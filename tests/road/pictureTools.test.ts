@@ -97,6 +97,8 @@ it('expands a picture and separates it into layers with an account, and marks by
   await keepPicture(app, 'expanded')
 
   await app.press('Separate into Layers…')
+  // Until its dialog has come, the first button is the only one whose name begins so.
+  await within(30, () => app.has('Separate'))
   await app.press('Separate')
   await keepPicture(app, 'separating')
   await within(90, () => shows(850, 640, [0, 0, 255]))
@@ -105,6 +107,7 @@ it('expands a picture and separates it into layers with an account, and marks by
   expect([original!.visible, original!.parentId, group!.name]).toEqual([false, group!.id, 'square.png — Separated'])
   expect(pieces.map(({ name }) => name)).toEqual(['Background', 'Layer 1'])
   await keepPicture(app, 'separated')
+  await dialogsGone(app)
   await app.key('Mod+z')
   await within(30, () => shows(850, 540, [0, 255, 0]))
   await app.key('Mod+z')

@@ -147,6 +147,8 @@ it('shows the room neither a foreign background, half a word, nor the page of a 
   const app = await start({ home, displays: ['1440x900', '1280x720'], outputResolution: 1 / 3 })
   const present = async (name: string) => {
     await pressAll(app, 'Projects')
+    // The screen is loaded at the first press. It shows the list, or the project that was last looked into.
+    await within(patience, async () => (await app.has('Songs and passages')) || app.has('All projects'))
     if (!(await app.has('All projects'))) await app.press('Library')
     await app.press(name, { times: 2 })
     await within(patience, () => app.has(`Rename ${name}`))

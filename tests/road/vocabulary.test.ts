@@ -66,7 +66,7 @@ it('renames, orders and colours slide groups for the console and ProPresenter, a
   await within(patience, () => app.has('Change…'))
   await app.press('All slides')
   await app.press('Export')
-  await within(patience, () => existsSync(bundle))
+  await within(patience, async () => existsSync(bundle) && !(await app.has('Change…')))
   const { presentation } = await ProPresenterImporter.import(readFileSync(bundle))
   expect(presentation!.cueGroups.map(({ group }) => group)).toMatchObject([
     { name: 'Stanza' },

@@ -100,7 +100,8 @@ it(
     await app.key('Enter')
     await app.press('Roll back')
     await shows(app, 'Rolled back.')
-    expect([site.curation, await app.has('Winter')]).toEqual([asItWas, false])
+    expect(site.curation).toEqual(asItWas)
+    await expect.poll(() => app.has('Winter')).toBe(false)
 
     await choose(app, 'Featured pack', 'frost')
     await app.quit()

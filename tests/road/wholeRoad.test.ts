@@ -152,7 +152,8 @@ it(
     await addBlankSlide(app)
     await writeWords(app, C, 'WWWW')
     await within(patience, () =>
-      app.run<boolean>(`(({ isDirty, saveStatus }) => !isDirty && saveStatus === 'saved')(__editorStore.getState())`),
+      app.run<boolean>(`(({ isDirty, saveStatus, layers }) =>
+        !isDirty && saveStatus === 'saved' && JSON.stringify(layers).includes('WWWW'))(__editorStore.getState())`),
     )
     app.killHard()
     expect(JSON.stringify(slides(app).at(-1))).toContain('WWWW')

@@ -97,6 +97,8 @@ async function prepare(app: Program, folder: string): Promise<void> {
     await within(patience, () => app.json<Playlist>('**/Playlists/files/Sunday.hesk').items.length > index)
   }
   await pressInTurn(app, 'Control with Orvane')
+  // The playlist has rows of the same names as the console's.
+  await within(patience, () => app.has('Program'))
 }
 
 async function load(app: Program, name: string, tiles: number): Promise<void> {

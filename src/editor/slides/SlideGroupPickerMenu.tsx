@@ -3,8 +3,12 @@ import Button from '@mui/material/Button'
 import Divider from '@mui/material/Divider'
 import Menu from '@mui/material/Menu'
 import MenuItem from '@mui/material/MenuItem'
-import { useState, type KeyboardEvent } from 'react'
-import { createSlideGroup, newSlideGroupId } from '../../services/projectFolder/library/slideGroups.ts'
+import { useEffect, useState, type KeyboardEvent } from 'react'
+import {
+  createSlideGroup,
+  newSlideGroupId,
+  refreshSlideGroups,
+} from '../../services/projectFolder/library/slideGroups.ts'
 import { useSlideGroups } from '../../services/projectFolder/library/useSlideGroups.ts'
 
 interface Props {
@@ -77,6 +81,11 @@ function NewGroupForm({ onAdd, onCancel }: { onAdd: (name: string, color: string
 export function SlideGroupPickerMenu({ place, onClose, currentGroupId, onAssign }: Props) {
   const groups = useSlideGroups()
   const [isAdding, setIsAdding] = useState(false)
+  const isOpen = place !== null
+  // The menu is there as long as the panel, and others add groups meanwhile.
+  useEffect(() => {
+    if (isOpen) void refreshSlideGroups()
+  }, [isOpen])
   const close = () => {
     setIsAdding(false)
     onClose()
@@ -96,7 +105,7 @@ export function SlideGroupPickerMenu({ place, onClose, currentGroupId, onAssign 
   }
   return (
     <Menu
-      open={place !== null}
+      open={isOpen}
       onClose={close}
       anchorReference="anchorPosition"
       {...(place && { anchorPosition: place })}

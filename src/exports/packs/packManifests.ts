@@ -1,10 +1,9 @@
 import type { Size } from '../../layers/mask.ts'
 import { buildDownloadsManifest, type ExportFile, type FormatFile } from '../../services/packs/downloadsManifest.ts'
 import { packAddress } from '../../services/packs/packAddresses.ts'
-import { parsePsdZipName, sanitizePackFileName } from '../../services/packs/packLayout.ts'
+import { bundlePathOf, parsePsdZipName, sanitizePackFileName } from '../../services/packs/packLayout.ts'
 import { exportFileName, exportFolderPath } from '../exportNames.ts'
 import type { OfferedFormat } from '../offeredFormats.ts'
-import { bundlePathOf } from '../proPresenter/bundles.ts'
 import { nameContextOf, namedSlides, previewPathOf, type PackSlides } from './packSlides.ts'
 
 type Sizes = ReadonlyMap<string, number>

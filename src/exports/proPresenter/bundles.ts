@@ -1,4 +1,4 @@
-import { toSafeName } from '../../services/projectFolder/fileNames.ts'
+import { bundlePathOf } from '../../services/packs/packLayout.ts'
 import { sameFormat } from '../../model/canvasFormats.ts'
 import { localizeLibraryAssetRefs } from '../../services/projectFolder/packages/localizeRefs.ts'
 import type { SlideRecord } from '../../services/projectFolder/previews/slideRecords.ts'
@@ -32,8 +32,6 @@ interface Format {
   id: string
   label?: string
 }
-
-export const bundlePathOf = (name: string): string => `propresenter/${toSafeName(name, 'Presentation')}.probundle`
 
 export async function loadSlides({
   project,

@@ -22,7 +22,10 @@ function fieldsOfRow(fill: Fill): EffectFields | undefined {
 
 /** Undefined for a text whose outline has no counterpart among the styles. */
 function fieldsOfOutline(layer: Layer): EffectFields | undefined {
-  const { paint, width, opacity = 1, dash, offset } = nativeTextStackStroke(layer) ?? {}
+  // A style lies around the letters as a stroke behind them does.
+  const strokes = layer.text?.strokes?.map((stroke) => ({ ...stroke, placement: 'front' as const }))
+  const around = strokes ? { ...layer, text: { ...layer.text!, strokes } } : layer
+  const { paint, width, opacity = 1, dash, offset } = nativeTextStackStroke(around) ?? {}
   if (paint?.type !== 'color' || !paint.visible || dash || offset) return undefined
   const { color, colorRef } = paint
   return {

@@ -1,6 +1,6 @@
 import { readPsd, writePsd } from 'ag-psd'
 import { expect, it } from 'vitest'
-import { createFill } from '../../fills/createFill.ts'
+import { createFill, createStroke } from '../../fills/createFill.ts'
 import { createShapeLayer, createTextLayer } from '../../layers/factories.ts'
 import type { Layer, VectorRecord } from '../../layers/layer.ts'
 import { withRowsAsEffects } from './effectRows.ts'
@@ -78,8 +78,7 @@ it('takes glow and bevel rows out of the fills, into styles', () => {
 })
 
 it('keeps the outline of letters when they are edited', () => {
-  const stroke = { id: 's', enabled: true, width: 6, opacity: 0.5, offset: 0, dash: null }
-  const strokes = [{ ...stroke, paint: createFill('color', { color: '#ff0000' }) }]
+  const strokes = [createStroke(createFill('color', { color: '#ff0000' }), { width: 6, opacity: 0.5 })]
   const words = createTextLayer(0, 0, 'Hope')
   const layer = withRowsAsEffects({ ...words, text: { ...words.text!, strokes } })
   expect(layer.text!.strokes).toEqual([])

@@ -10,6 +10,7 @@ const relay = createCollabRelay({ origin: ownOrigin, firstPort: testPortsOf('coe
 connectWindows(relay, OwnPageSocket)
 
 const settled = { timeout: 8000 }
+const song = { key: 'G', author: 'John Newton' }
 let disk: TroubledBackend
 let host: Window
 let guest: Window
@@ -24,7 +25,7 @@ beforeEach(async () => {
   disk = new TroubledBackend()
   const { storedFile } = host
   await host.openProject(disk, [
-    storedFile('song', { s1: 'Amazing grace', s2: 'How sweet' }),
+    storedFile('song', { s1: 'Amazing grace', s2: 'How sweet' }, { song, presentationSettings: { loopAtEnd: true } }),
     storedFile('other', { o1: 'Welcome' }),
   ])
   await host.getState().setActiveFile('song')
@@ -202,13 +203,14 @@ test('a picture that a guest adds goes into the host’s project', async () => {
 
 test('the host saves a name and settings that a guest gives a file', async () => {
   await joinSession()
+  expect(guest.getState().files[0]).toMatchObject({ song })
   guest.getState().renameFile('song', 'Opening song')
   guest.getState().updatePresentationSettings('song', { mode: 'loop' })
   guest.getState().setFileThemeId('song', 'dusk')
   await expect.poll(() => host.getState().files[0], settled).toMatchObject({ name: 'Opening song', themeId: 'dusk' })
   await expect
     .poll(() => disk.readJSON(`${host.projectPath}/files/Opening song.hesk`).catch(() => null), settled)
-    .toMatchObject({ name: 'Opening song', themeId: 'dusk', presentationSettings: { mode: 'loop' } })
+    .toMatchObject({ name: 'Opening song', themeId: 'dusk', presentationSettings: { mode: 'loop', loopAtEnd: true } })
 })
 
 const slidesIn = ({ getState }: Window) =>

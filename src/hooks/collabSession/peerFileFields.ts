@@ -6,7 +6,8 @@ import { getCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { patchFile } from '../saving/fileActions.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 
-const fields = [
+/** What the editor's record of a file holds of it, beside its name and its slides. */
+export const sharedFileFields = [
   'themeId',
   'page',
   'arrangements',
@@ -39,7 +40,7 @@ export function watchPeerFields(fileId: string, doc: Y.Doc, provider: WebsocketP
       const file = get().files.find((one) => one.id === fileId)
       if (cdoc?.doc !== doc || !file) return
       const meta = cdoc.getDocumentMeta()
-      const patch = Object.fromEntries(fields.filter((key) => keys.has(key)).map((key) => [key, meta[key]]))
+      const patch = Object.fromEntries(sharedFileFields.filter((key) => keys.has(key)).map((key) => [key, meta[key]]))
       if (Object.keys(patch).length) patchFile({ set, get }, fileId, patch)
       if (keys.has('name') && meta.name && meta.name !== file.name) get().renameFile(fileId, meta.name)
     },

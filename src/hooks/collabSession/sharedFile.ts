@@ -14,6 +14,7 @@ import { saveState } from '../saving/saveState.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { getCollabSession, isCurrentSession } from './currentSession.ts'
 import { getFileRoom, joinFileRoom, keepShared } from './fileRooms.ts'
+import { sharedFileFields } from './peerFileFields.ts'
 
 const { getState: get, setState: set } = useEditorStore
 
@@ -40,8 +41,9 @@ export function loadSharedFileIntoStore(
   const loaded = loadFileSlides(manifest, fileId)
   const fileType = get().files.find((file) => file.id === fileId)?.fileType ?? 'design'
   const slides = inSlideOrder(loaded.slides.map((slide) => ({ ...slide, fileType })))
-  const { arrangements, formats } = manifest
-  const own: Partial<StoreFile> = { ...(arrangements && { arrangements }), ...(formats?.length && { formats }) }
+  const { formats } = manifest
+  const held = sharedFileFields.filter((key) => manifest[key] !== undefined).map((key) => [key, manifest[key]])
+  const own: Partial<StoreFile> = { ...Object.fromEntries(held), ...(formats?.length && { formats }) }
   const content = () => ({
     files: get().files.map((file) => (file.id === fileId ? { ...file, ...own } : file)),
     slides: [...get().slides.filter((slide) => slide.fileId !== fileId), ...slides],

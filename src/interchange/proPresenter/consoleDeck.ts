@@ -8,7 +8,7 @@ import {
   mediaInMemory,
   resolveImportedSlideMedia,
 } from '../../services/proPresenter/reading/resolveImportedSlideMedia.ts'
-import type { Presentation } from '../../services/proPresenter/schema/presentation.ts'
+import type { Arrangement, Presentation } from '../../services/proPresenter/schema/presentation.ts'
 import { asEditorSlides } from './editorSlides.ts'
 
 const unnamed = 'ProPresenter'
@@ -30,7 +30,12 @@ function deckSlide(id: string, order: number, slide: ProPresenterSlide & { group
   return { id, name, order, notes, groupId, primaryFormatId, primaryLanguage: 'en', variants }
 }
 
-async function deckOf(presentation: Presentation, id: string, name: string): Promise<HeskFile | null> {
+async function deckOf(
+  presentation: Presentation,
+  id: string,
+  name: string,
+  first?: Arrangement,
+): Promise<HeskFile | null> {
   const cues = cuesInGroupOrder(presentation)
   const { updatedSlides } = await resolveImportedSlideMedia({
     ...mediaInMemory,
@@ -40,8 +45,10 @@ async function deckOf(presentation: Presentation, id: string, name: string): Pro
   })
   if (!updatedSlides[0]) return null
   const slides = (await asEditorSlides(updatedSlides)).map((slide, at) => deckSlide(`${id}:${at}`, at, slide))
-  const arrangements = presentation.arrangements.flatMap((one, at) => {
-    const played = playedArrangement(presentation, one.name)
+  // The console finds them by name, which several can share: the one that it is to play comes first.
+  const inOrder = presentation.arrangements.toSorted((a, b) => Number(b === first) - Number(a === first))
+  const arrangements = inOrder.flatMap((one, at) => {
+    const played = playedArrangement(presentation, one)
     const slideIds = played?.cues.map(({ cue }) => `${id}:${cues.findIndex((other) => other.cue === cue)}`)
     return slideIds ? { id: `${id}:order:${at}`, name: one.name.trim() || unnamed, slideIds } : []
   })
@@ -68,8 +75,8 @@ export async function decodeProPresenterPresentation(uuid: string, fallbackName?
     if (!found) return null
     const presentation = await readPresentationFile(found.path)
     const name = presentation.name || fallbackName || found.name || 'ProPresenter presentation'
-    const file = await deckOf(presentation, `pp:${uuid}`, name)
     const played = playedArrangement(presentation, arrangement)?.arrangement
+    const file = await deckOf(presentation, `pp:${uuid}`, name, played)
     const cues = cuesInGroupOrder(presentation)
     const places = cues.map(({ group, turn }, at) => {
       const place = { group: group?.name ?? '', offset: at - cues.findIndex((one) => one.turn === turn) }

@@ -9,6 +9,7 @@ import { slidesOfFile } from '../../hooks/saving/fileContent.ts'
 import { inSlideOrder } from '../../hooks/saving/openFileView.ts'
 import { saveState } from '../../hooks/saving/saveState.ts'
 import { parseInlineChords } from '../../content/pour/lyricRows.ts'
+import { resolveArrangementSlides } from '../../content/songs/arrangements.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { createShapeLayer } from '../../layers/factories.ts'
 import { matchingEntries } from '../../services/proPresenter/libraryEntries.ts'
@@ -456,6 +457,22 @@ it('finds a presentation that came after the last search, and gives the console 
   }
   expect(await order()).toEqual(['pp:U2:1', 'pp:U2:0', 'pp:U2:1'])
   expect(await order(' Short ')).toEqual(['pp:U2:2', 'pp:U2:1'])
+})
+
+it.each(['Short', ''])('plays the selected one of two arrangements that are both called "%s"', async (name) => {
+  const made = song()
+  const [long, short] = made.arrangements.map((one) => ({ ...one, name }))
+  const orders = { long: ['pp:U1:1', 'pp:U1:0', 'pp:U1:1'], short: ['pp:U1:2', 'pp:U1:1'] }
+  for (const [selected, plays, other] of [
+    [long!, orders.long, orders.short],
+    [short!, orders.short, orders.long],
+  ] as const) {
+    const arrangements = [long!, short!]
+    writeFileSync(inLibrary('Grace.pro'), encode({ ...made, arrangements, selectedArrangement: selected.uuid! }))
+    const { file, arrangement } = (await decodeProPresenterPresentation('U1'))!
+    expect(resolveArrangementSlides(file.slides, file.arrangements, arrangement).map(({ id }) => id)).toEqual(plays)
+    expect(file.arrangements!.map(({ slideIds }) => slideIds)).toEqual([plays, other])
+  }
 })
 
 it('lists the songs as a person would look for them', async () => {

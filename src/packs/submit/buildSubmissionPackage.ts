@@ -121,8 +121,8 @@ export async function buildSubmissionPackage(job: PackageJob): Promise<Submissio
     provenance,
     onProgress: (percent: number) => onProgress('Reading files...', 50 + percent * 0.25),
   }
-  const { files: shared, settings } = prepareSubmissionManifest(pack.manifest)
-  const formatIds = settings.availableFormats.map(({ id }) => id)
+  const published = prepareSubmissionManifest(pack.manifest)
+  const formatIds = published.settings.availableFormats.map(({ id }) => id)
   // An earlier submission may have left what is switched off now.
   const isWanted = (path: string) =>
     path.startsWith('propresenter/')
@@ -131,7 +131,7 @@ export async function buildSubmissionPackage(job: PackageJob): Promise<Submissio
         ? form.includesProPresenter
         : !path.startsWith('psd/') || form.includesPhotoshop
   const files = (await readProjectFolderFiles(service.getStorage(), service.getProjectPath(), reading)).filter(
-    ({ path }) => isWanted(path) && !isFormerOutput(path, shared, formatIds),
+    ({ path }) => isWanted(path) && !isFormerOutput(path, published, formatIds),
   )
   onProgress('Creating .hesk file...', 75)
   const sourceBlob = await packSourceArchive(project, files)
@@ -153,6 +153,6 @@ export async function buildSubmissionPackage(job: PackageJob): Promise<Submissio
     sourceBlob,
     selectedPosterPath: featuredImages.primary,
     fonts,
-    contentHints: prepareSubmissionManifest(pack.manifest).contentHints,
+    contentHints: published.contentHints,
   }
 }

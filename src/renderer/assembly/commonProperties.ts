@@ -13,7 +13,7 @@ interface BasePose {
   scaleY: number
   alpha: number
 }
-type PlacingContext = Pick<BuildContext, 'purpose' | 'detachedMotionTimeMs' | 'scene'>
+type PlacingContext = Pick<BuildContext, 'purpose' | 'detachedMotionTimeMs' | 'scene' | 'slideSize'>
 
 const toRadians = (degrees: number | undefined) => ((degrees || 0) * Math.PI) / 180
 const numeric = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
@@ -59,6 +59,12 @@ function motionMarksOf(layer: Layer): string[] {
   return [layer.id, [layer.image, paint]].map((what) => JSON.stringify([layer.motion, what]))
 }
 
+/** A picture that fills the slide or its frame must show no edge, and so grows a little. Anything else keeps its size. */
+function motionBoundsOf({ slideSize }: PlacingContext, { type, parentId, x, y, width, height }: Layer) {
+  const fillsSlide = x <= 0 && y <= 0 && x + width >= slideSize.width && y + height >= slideSize.height
+  return type !== 'text' && (parentId || fillsSlide) ? { width, height } : undefined
+}
+
 function writePose(node: Container, base: BasePose, delta?: LayerMotionPose): void {
   node.position.set(base.x + (delta?.dx ?? 0), base.y + (delta?.dy ?? 0))
   node.rotation = base.rotationRad + toRadians(delta?.rotationDeg)
@@ -68,7 +74,7 @@ function writePose(node: Container, base: BasePose, delta?: LayerMotionPose): vo
 
 function move(ctx: PlacingContext, node: Container, layer: Layer, base: BasePose): void {
   const { motion: port } = rendererPorts
-  const bounds = { width: layer.width, height: layer.height }
+  const bounds = motionBoundsOf(ctx, layer)
   if (!layer.motion) {
     stopMotion(node)
     writePose(node, base)

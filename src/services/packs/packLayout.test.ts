@@ -42,9 +42,16 @@ it.each([
   ['final/Staff_notes/images-notext.zip', true],
   ['final/images-title.zip', true],
   ['psd/Staff_notes_custom_9.zip', true],
+  ['psd/_hd.zip', true],
   ['final/Staff_notes/read me.txt', false],
   ['psd/my_brushes.zip', false],
   ['exports/hd/Easter_Slide1_HD01.jpg', false],
+  ['propresenter/Holy Week 2026_hd.probundle', false],
+  ['propresenter/Holy Week 2026_custom_9.probundle', false],
+  ['propresenter/Holy Week 2025_hd.probundle', true],
+  ['propresenter/Holy Week 2025_custom_9.probundle', true],
+  ['propresenter/Countdown.probundle', false],
 ])('tells whether %s was made of a file that is gone', (path, isFormer) => {
-  expect(isFormerOutput(path, [{ filename: 'Easter.hesk', type: 'design' }], ['hd', 'custom_9'])).toBe(isFormer)
+  const project = { name: 'Holy Week: 2026', files: [{ filename: 'Easter.hesk', type: 'design' }] }
+  expect(isFormerOutput(path, project, ['hd', 'custom_9'])).toBe(isFormer)
 })

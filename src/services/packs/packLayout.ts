@@ -1,5 +1,5 @@
 import { sha256Hex } from '../../model/digest.ts'
-import { toSlug } from '../projectFolder/fileNames.ts'
+import { toSafeName, toSlug } from '../projectFolder/fileNames.ts'
 import { splitFilePath } from '../projectFolder/project/projectLayout.ts'
 
 // The content site and the catalogue rely on every name here.
@@ -61,6 +61,9 @@ export const packPsdZipPath = (fileName: string, formatId: string): string =>
 /** Where those archives lay in older versions. */
 export const finalPsdFolder = (fileName: string): string => `final/${sanitizePackFileName(fileName)}/psd`
 
+/** The project's slides for ProPresenter. */
+export const bundlePathOf = (name: string): string => `propresenter/${toSafeName(name, 'Presentation')}.probundle`
+
 /** With the project's format ids, also one that holds "_" is read back whole. */
 export function parsePsdZipName(name: string, formatIds: readonly string[] = []) {
   const known = formatIds.find((id) => id.includes('_') && name.endsWith(`_${id}.zip`))
@@ -70,12 +73,16 @@ export function parsePsdZipName(name: string, formatIds: readonly string[] = [])
 }
 
 const finishedFile = /^final\/(?:([^/]+)\/)?(?:images-(?:title|notext)\.zip|\1\.(?:probundle|pptx|pdf))$/
-/** Finished files of project files that were deleted or renamed since: they stay on the disk, and nobody wants them published. */
+/** Finished files from before the project or a file was renamed or deleted: they stay on the disk, and nobody wants them published. */
 export function isFormerOutput(
   path: string,
-  files: Parameters<typeof packOutputNames>[0],
+  { name, files }: { name: string; files: Parameters<typeof packOutputNames>[0] },
   formatIds: readonly string[],
 ): boolean {
+  if (formatIds.some((id) => path.startsWith('propresenter/') && path.endsWith(`_${id}.probundle`)))
+    return !formatIds.some((id) => path === bundlePathOf(`${name}_${id}`))
+  // Older versions gave names without a Latin letter no name at all.
+  if (formatIds.some((id) => path === packPsdZipPath('', id))) return true
   const [final, archive] = [finishedFile.exec(path), /^psd\/([^/]+)$/.exec(path)?.[1]]
   const psd = archive ? parsePsdZipName(archive, formatIds) : null
   if (!final && !(psd && formatIds.includes(psd.formatId))) return false

@@ -6,6 +6,7 @@ import { createFill } from '../../../src/fills/createFill.ts'
 import type { Fill } from '../../../src/fills/fill.ts'
 import { createShapeLayer } from '../../../src/layers/factories.ts'
 import { createEmptyPresentationManifest } from '../../../src/model/fileBuilders.ts'
+import { dialogsGone } from './firstFile.ts'
 import { addToPlaylist, putInLibrary } from './library.ts'
 import type { Program } from './program.ts'
 import { within } from './within.ts'
@@ -91,6 +92,7 @@ export async function presentShow(app: Program): Promise<void> {
 }
 
 export async function openOutputList(app: Program): Promise<void> {
+  await dialogsGone(app)
   await app.key('Mod+Shift+O')
   await within(patience, () => app.has('Close outputs'))
   await pressAll(app, 'List view')

@@ -45,6 +45,10 @@ function findPressPoint(this: Element): Point | null {
   return width && height && hit && (this.contains(hit) || hit.contains(this)) ? point : null
 }
 
+function isSwitchedOff(this: Element): boolean {
+  return this.matches(':disabled, [aria-disabled=true]')
+}
+
 interface Clip {
   x: number
   y: number
@@ -184,11 +188,17 @@ export class Page {
     })
     return point!
   }
-  /** Waits until the control is there, stands still and nothing lies over it. */
+  /** Waits until the control is there, switched on, stands still and nothing lies over it. */
   async press(name: string, options: { button?: string; times?: number; modifiers?: number } = {}): Promise<void> {
-    const isHidden = `"${name}" is hidden or covered`
-    const point = await this.restingPoint(async () => this.callOn(await this.find(name), findPressPoint), isHidden)
-    await this.click(point, options)
+    // What the last press began may have switched it off for a moment. What stays so is pressed all the same.
+    const until = performance.now() + 10_000
+    const look = async () => {
+      const id = await this.find(name)
+      if (performance.now() < until && (await this.callOn(id, isSwitchedOff)))
+        throw new Error(`"${name}" is switched off`)
+      return this.callOn(id, findPressPoint)
+    }
+    await this.click(await this.restingPoint(look, `"${name}" is hidden or covered`), options)
   }
   /** The element with this test id, counted from 1. */
   async pressTest(testId: string, number = 1): Promise<void> {

@@ -115,7 +115,8 @@ export class Program extends Page {
     if (await this.run('localStorage.getItem("hesk-editor-usage-consent")')) return
     await within(40, () => this.has('No, thanks'))
     await this.press('No, thanks')
-    await within(40, async () => !(await this.has('No, thanks')))
+    // Nobody can read it any more while it fades, but it still has the focus, and with that the keys.
+    await within(40, () => this.run<boolean>(`!document.body.textContent.includes('No, thanks')`))
   }
 
   private static async allTargets(link: BrowserLink): Promise<TargetInfo[]> {

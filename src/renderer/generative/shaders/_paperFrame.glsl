@@ -48,6 +48,5 @@ void placeFrame() {
   v_responsiveBoxGivenSize = uTargetSize;
   v_responsiveUV = paperRotation((paperUV() + paperOffset()) / uScale * aspect) / aspect;
   v_imageUV = (vUV - 0.5) / uScale + 0.5;
-  // Exactly the pixel's middle: else the quad's two halves round a dither's cells apart.
-  pixelPlace = vec4(floor((paperUV() + 0.5) * uTargetSize) + 0.5, 0.0, 1.0);
+  pixelPlace = vec4((paperUV() + 0.5) * uTargetSize, 0.0, 1.0);
 }

@@ -1,5 +1,5 @@
 import type { Action } from '../schema/actions.ts'
-import type { Cue, Group, Presentation, CueGroup } from '../schema/presentation.ts'
+import type { Arrangement, Cue, Group, Presentation, CueGroup } from '../schema/presentation.ts'
 
 /** A cue at one place of the running order. */
 export interface PlayedCue {
@@ -26,12 +26,18 @@ export function cuesInGroupOrder(presentation: Presentation): PlayedCue[] {
   return [...grouped, ...loose.map((cue) => ({ cue, group: undefined, turn: presentation.cueGroups.length }))]
 }
 
-/** The arrangement of that name, else the selected one; none when it plays nothing. */
-export function playedArrangement(presentation: Presentation, name?: string) {
-  const { arrangements, selectedArrangement: selected, cueGroups } = presentation
-  const arrangement =
-    arrangements.find((one) => name?.trim() && one.name.trim() === name.trim()) ??
+function arrangementCalled({ arrangements, selectedArrangement: selected }: Presentation, name = '') {
+  const wanted = name.trim()
+  return (
+    arrangements.find((one) => wanted && one.name.trim() === wanted) ??
     arrangements.find(({ uuid }) => selected && uuid?.string === selected.string)
+  )
+}
+
+/** This arrangement, or the one of that name, else the selected one; none when it plays nothing. */
+export function playedArrangement(presentation: Presentation, wanted?: string | Arrangement) {
+  const { cueGroups } = presentation
+  const arrangement = typeof wanted === 'object' ? wanted : arrangementCalled(presentation, wanted)
   const groups = arrangement?.groupIdentifiers.flatMap(
     ({ string }) => cueGroups.find(({ group }) => group?.uuid?.string === string) ?? [],
   )

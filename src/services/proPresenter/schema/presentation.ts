@@ -51,6 +51,7 @@ const Presentation_Arrangement = message({
   name: [2, 'string'],
   groupIdentifiers: [3, Uuid, repeated],
 })
+export type Arrangement = MessageOf<typeof Presentation_Arrangement>
 
 const Background = message({ color: [1, Color], gradient: [2, Gradient], isEnabled: [3, 'bool'] })
 
