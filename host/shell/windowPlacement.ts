@@ -21,6 +21,8 @@ export class WindowPlacement {
   private beforeFullScreen: Rect | null = null
   /** Where a window belongs that is only hidden by standing out of sight. */
   private beforeHiding: Rect | null = null
+  /** Given to the hidden window: a busy browser takes it over late, and until then tells the old place. */
+  private givenWhileHidden: Partial<Rect> = {}
 
   constructor(
     private readonly cdp: CdpPipe,
@@ -43,9 +45,10 @@ export class WindowPlacement {
   async bounds(): Promise<Rect> {
     if (this.beforeHiding) return this.beforeHiding
     const { left = 0, top = 0, width = 0, height = 0 } = await this.read()
-    return { x: left, y: top, width, height }
+    return { x: left, y: top, width, height, ...this.givenWhileHidden }
   }
   async setBounds(bounds: Partial<Rect>): Promise<void> {
+    if (this.hidden) this.givenWhileHidden = { ...this.givenWhileHidden, ...bounds }
     const { windowState } = await this.read()
     // The browser moves no window that is minimised, maximised or in full screen.
     if (windowState !== 'normal') await this.write({ windowState: 'normal' })
@@ -62,6 +65,7 @@ export class WindowPlacement {
   async show(focus: boolean): Promise<boolean> {
     if (!this.hidden) return false
     const bounds = await this.bounds()
+    this.givenWhileHidden = {}
     this.hidden = false
     this.beforeHiding = null
     const appear = async () => {
