@@ -1,5 +1,6 @@
 import type { PlanItem } from '../../planningCenter/records.ts'
 import { jsonValuesEqual } from '../../../model/equality.ts'
+import { normalizeSongTitle } from '../../projectFolder/library/songTitles.ts'
 import { insertAt, planItemIdOf } from '../items.ts'
 import { savedPlaylistItemTitle } from '../libraryFiles.ts'
 import type { Playlist, PlaylistItem } from '../records.ts'
@@ -24,6 +25,13 @@ const withPlanned = (item: PlaylistItem, planned: PlanSong): PlaylistItem => ({
 })
 const notesOf = ({ note, lengthSec, pcoNotes = [] }: PlaylistItem) => [note ?? '', lengthSec ?? 0, pcoNotes]
 
+/** The plan had no song there yet, or has another one now. One whose presentation was detached keeps its title. */
+function isOfOtherSong(item: PlaylistItem, { title, song }: PlanSong): boolean {
+  if (item.kind === 'item') return (item.pcoOrigin?.songId || song.id) !== song.id
+  const names = [title, song.title].map(normalizeSongTitle)
+  return item.role === 'item' && !names.includes(normalizeSongTitle(item.label))
+}
+
 const songRowsIn = (items: readonly PlaylistItem[], songs: readonly PlanSong[]) =>
   items.filter((item) => item.kind === 'item' && songs.some(({ id }) => id === item.pcoOrigin?.itemId))
 
@@ -32,8 +40,9 @@ export function comparePlanSongs(planItems: readonly PlanItem[], items: readonly
   const pull: PlanPull = { added: [], removed: [], reordered: false, keyChanged: [], notesChanged: [] }
   for (const planned of songs) {
     const item = items.find((one) => planItemIdOf(one) === planned.id)
-    if (!item) pull.added.push(planned)
-    if (item?.kind !== 'item') continue
+    const isNew = !item || isOfOtherSong(item, planned)
+    if (isNew) pull.added.push(planned)
+    if (isNew || item.kind !== 'item') continue
     const row = { itemId: item.id, title: planned.song.title }
     const [oldKey, newKey] = [item.pcoOrigin?.keyAtImport, planned.keyName]
     if (oldKey && newKey && oldKey !== newKey) pull.keyChanged.push({ ...row, oldKey, newKey })
@@ -41,9 +50,12 @@ export function comparePlanSongs(planItems: readonly PlanItem[], items: readonly
       pull.notesChanged.push({ ...row, planned })
   }
   // The sermon's row is linked too, though to no song: it goes only when its item has left the plan.
+  const isGone = (item: PlaylistItem) => {
+    const planned = planItems.find(({ id }) => id === planItemIdOf(item))
+    return planned ? isPlanSong(planned) && isOfOtherSong(item, planned) : item.kind === 'item'
+  }
   pull.removed = items
-    .filter((item) => item.kind === 'item' && planItemIdOf(item))
-    .filter((item) => !planItems.some(({ id }) => id === planItemIdOf(item)))
+    .filter((item) => planItemIdOf(item) && isGone(item))
     .map((item) => ({ itemId: item.id, title: savedPlaylistItemTitle(item) }))
   const isSameSongs = !pull.added.length && !pull.removed.length
   pull.reordered = isSameSongs && inPlanOrder(items, songs).some((item, index) => item !== items[index])

@@ -5,7 +5,7 @@ import { restoredPlanningCenter, type PlanItem } from '../../planningCenter/inde
 import { resource, startLoopback, sundayPlanPath, sundayRoutes } from '../../planningCenter/loopbackPlanningCenter.ts'
 import type { LibraryFileEntry } from '../../projectFolder/library/libraryEntries.ts'
 import { getLibraryService } from '../../projectFolder/library/LibraryService.ts'
-import { attachRef, copyOfItem, moveListItem, newTimedItem, planItemIdOf } from '../items.ts'
+import { attachRef, copyOfItem, detachRef, moveListItem, newTimedItem, planItemIdOf } from '../items.ts'
 import type { Playlist, PlaylistItem, PresentationItem } from '../records.ts'
 import { playlistItemCardMeta } from '../cardMeta.ts'
 import { advancePcoLiveToItem } from './pcoLive.ts'
@@ -110,6 +110,18 @@ describe('a pull', () => {
       [5, 'G'],
       [2, 'E'],
     ])
+  })
+  test('brings the songs that were still to be chosen, and those that took the place of others', () => {
+    const { song: _none, ...open } = { ...plan[1]!, title: 'Song 1' }
+    const before = rowsOfPlan([plan[0]!, open, plan[2]!, plan[3]!]).items
+    const now = [plan[0]!, plan[1]!, { ...plan[2]!, song: { id: '7', title: 'Be Thou My Vision' } }, plan[3]!]
+    expect(comparePlanSongs(now, before).removed.map(({ title }) => title)).toEqual(['Song 1', 'Holy Holy Holy'])
+    const { items } = withPlanPulled(playlistOf(before), now)
+    const titles = items.map((item) => (item.kind === 'item' ? item.titleCache : item.label))
+    expect(titles).toEqual(['Worship', 'Amazing Grace', 'Be Thou My Vision', 'Welcome'])
+    expect(hasPullChanges(comparePlanSongs(now, items))).toBe(false)
+    const detached = detachRef(items[1] as PresentationItem, 'Amazing Grace (Live)')
+    expect(hasPullChanges(comparePlanSongs(now, items.with(1, detached)))).toBe(false)
   })
   test('of the same songs in another order only orders them', () => {
     const moved = moveListItem(rows, 1, 3)
