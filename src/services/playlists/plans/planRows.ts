@@ -1,6 +1,7 @@
 import { parseKey } from '../../../content/songs/keys.ts'
 import type { PlanDetails, PlanItem } from '../../planningCenter/records.ts'
 import { getLibraryService } from '../../projectFolder/library/LibraryService.ts'
+import { isSongTitled } from '../../projectFolder/library/songTitles.ts'
 import { generateUuid } from '../../../model/ids.ts'
 import { transposeFor } from '../cardMeta.ts'
 import { planItemIdOf } from '../items.ts'
@@ -43,7 +44,8 @@ export function inPlannedKey(row: PresentationItem, plannedKey?: string): Presen
 /** With the library's song of that title, else a placeholder. */
 export function songRowOf(item: PlanSong): { row: PresentationItem; keyMatches: boolean } {
   const { song, keyName } = item
-  const { match, keyMatches = false } = getLibraryService().findSongMatch({ title: song.title, key: keyName })[0] ?? {}
+  const alike = getLibraryService().findSongMatch({ title: song.title, key: keyName })
+  const { match, keyMatches = false } = alike.find((one) => isSongTitled(one.match.name, song.title)) ?? {}
   const keyAtImport = keyName ?? match?.song?.key ?? ''
   const row: PresentationItem = {
     kind: 'item',

@@ -96,8 +96,10 @@ describe('a pull', () => {
   })
   test('plays a song of the library in the key of the plan', () => {
     const library = getLibraryService()
-    const match = { id: 'grace', projectId: 'songs', song: { key: 'D' } } as LibraryFileEntry
-    vi.spyOn(library, 'findSongMatch').mockReturnValue([{ match, keyMatches: false } as never])
+    const match = { id: 'grace', name: 'Amazing Grace - Live', projectId: 'songs', song: { key: 'D' } }
+    const other = { ...match, id: 'other', name: 'This Is Amazing Grace' }
+    const found = [other, match].map((one) => ({ match: one as LibraryFileEntry, keyMatches: false }))
+    vi.spyOn(library, 'findSongMatch').mockReturnValue(found)
     vi.spyOn(library, 'resolveFileRef').mockReturnValue({ meta: match } as never)
     const { items } = rowsOfPlan([plan[1]!])
     const pulled = withPlanPulled(playlistOf(items), [{ ...plan[1]!, keyName: 'E' }]).items
@@ -106,6 +108,7 @@ describe('a pull', () => {
       playlistItemCardMeta(row!).keyLabel,
     ])
     vi.restoreAllMocks()
+    expect(items[0]).toMatchObject({ ref: { fileId: 'grace' } })
     expect(keys).toEqual([
       [5, 'G'],
       [2, 'E'],

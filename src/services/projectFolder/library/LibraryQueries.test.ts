@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createLibraryFixture, presentation } from './libraryFixture.ts'
 import type { LibraryService } from './LibraryService.ts'
+import { isSongTitled } from './songTitles.ts'
 
 let world: ReturnType<typeof createLibraryFixture>
 let library: LibraryService
@@ -58,3 +59,11 @@ it('lists media of projects and clips of packs, downloaded or not', async () => 
   expect(media[1]).toMatchObject({ renditions: { hd: { local: true }, '4k': { local: false } }, size: 5 })
   expect(await library.listMedia({ projectId: 'pack', kind: 'image' })).toHaveLength(1)
 })
+
+it.each([
+  ['Forever (Live) [G]', 'forever', true],
+  ['012 Forever - Evening', 'Forever', true],
+  ['Hymn 3: O come, all ye faithful', 'O Come All Ye Faithful', true],
+  ['Forever Reign', 'Forever', false],
+  ['This Is Amazing Grace', 'Amazing Grace', false],
+])('tells whether "%s" is the song "%s"', (name, title, isSame) => expect(isSongTitled(name, title)).toBe(isSame))

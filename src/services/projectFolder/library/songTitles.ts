@@ -12,3 +12,10 @@ export const normalizeSongTitle = (title: string): string =>
     .replace(/&/g, ' and ')
     .replace(/[^\p{L}\p{N}]+/gu, ' ')
     .trim()
+
+/** "Forever - Live" and "12 Forever (in G)" are "Forever"; "Forever Reign" is another song. */
+export function isSongTitled(name: string, title: string): boolean {
+  const wanted = normalizeSongTitle(title)
+  const parts = name.replace(/^[\d.]+\s+/, '').split(/[-–—|:/()[\]_]/)
+  return [name, ...parts].some((part) => normalizeSongTitle(part) === wanted)
+}
