@@ -1,5 +1,5 @@
 import { toastService } from '../../services/app/toastService.ts'
-import { isPendingRef } from '../../services/playlists/items.ts'
+import { isPendingRef, renameArrangement } from '../../services/playlists/items.ts'
 import {
   statusOfItem,
   toLivePlaylistItem,
@@ -79,6 +79,12 @@ export const changePlaylistItems = (id: string | undefined, change: ItemsChange)
   })
 export const changeRunningItems = (change: ItemsChange): Promise<boolean> =>
   changePlaylistItems(runningPlaylist(getState())?.id, change)
+
+/** In all playlists: a row with the old name would bring that arrangement back from the file's versions. */
+export async function renameArrangementInPlaylists(fileId: string, from: string, to: string): Promise<void> {
+  const rename: ItemsChange = (items) => renameArrangement(items, fileId, from, to)
+  for (const { id, items } of getState().playlists) if (rename(items) !== items) await changePlaylistItems(id, rename)
+}
 
 export const ovcRunsheetItems = (state: EditorState): LivePlaylistItem[] =>
   runningPlaylist(state)?.items.map(toLivePlaylistItem) ?? []

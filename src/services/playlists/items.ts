@@ -110,3 +110,13 @@ export function detachRef(item: PresentationItem, title: string): DividerItem {
     ...(pcoItemId && { pcoItemId }),
   }
 }
+
+/** Rows know an arrangement of their presentation by its name. */
+export function renameArrangement(items: PlaylistItem[], fileId: string, from: string, to: string): PlaylistItem[] {
+  const fold = (name: string | undefined) => name?.trim().toLowerCase()
+  const renamed = items.map((item) => {
+    if (item.kind !== 'item' || item.ref?.source !== 'hesk' || item.ref.fileId !== fileId) return item
+    return fold(item.ref.arrangement) === fold(from) ? { ...item, ref: { ...item.ref, arrangement: to } } : item
+  })
+  return renamed.some((item, index) => item !== items[index]) ? renamed : items
+}

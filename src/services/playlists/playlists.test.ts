@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { attachRef, detachRef, moveBefore, newSectionHeader, newTimedItem } from './items.ts'
+import {
+  attachRef,
+  detachRef,
+  moveBefore,
+  newPresentationItem,
+  newSectionHeader,
+  newTimedItem,
+  renameArrangement,
+} from './items.ts'
 import { formatTotal, lengthFromFields, parseLength, timetableOf } from './times.ts'
 
 const rows = (...ids: string[]) => ids.map((id) => ({ ...newTimedItem(), id }))
@@ -19,6 +27,16 @@ test('a header that loses its presentation again is what it was', () => {
   const header = { ...newTimedItem('Sermon'), pcoItemId: '7', lengthSec: 60, note: 'Long' }
   const attached = attachRef(header, { source: 'hesk', projectId: 'library', fileId: 'talk' })
   expect(detachRef(attached, 'Talk')).toEqual(header)
+})
+
+test('rows follow an arrangement of their own presentation to its new name', () => {
+  const row = (fileId: string, arrangement?: string) =>
+    newPresentationItem({ source: 'hesk', projectId: 'library', fileId, arrangement })
+  const items = [row('grace', 'short '), row('grace'), row('holy', 'Short'), ...rows('prayer')]
+  const renamed = renameArrangement(items, 'grace', 'Short', 'Easter')
+  expect(renamed[0]).toMatchObject({ ref: { fileId: 'grace', arrangement: 'Easter' } })
+  expect(renamed.slice(1)).toEqual(items.slice(1))
+  expect(renameArrangement(renamed, 'grace', 'Short', 'Easter')).toBe(renamed)
 })
 
 test.each([

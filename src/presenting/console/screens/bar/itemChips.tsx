@@ -1,7 +1,11 @@
 import { Suspense, useState } from 'react'
 import { findArrangement } from '../../../../content/songs/arrangements.ts'
 import { keyDistance, keysLike, parseKey, transposeKey } from '../../../../content/songs/keys.ts'
-import { changeRunningItems, runningPlaylist } from '../../../../hooks/playlists/runningPlaylist.ts'
+import {
+  changeRunningItems,
+  renameArrangementInPlaylists,
+  runningPlaylist,
+} from '../../../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { toastService } from '../../../../services/app/toastService.ts'
 import { updateItemById } from '../../../../services/playlists/items.ts'
@@ -55,6 +59,7 @@ export function ArrangementChip({ deck, item }: Props) {
       return toastService.error('Arrangement could not be saved.')
     setEditing(null)
     await onSwitchArrangement(edited.name)
+    if (former && former !== edited.name) await renameArrangementInPlaylists(deck.id, former, edited.name)
   }
   if (!own.length && !chosen && !canEdit) return null
   return (
