@@ -3,7 +3,8 @@ import { palettePlaylist } from '../ui/palette/playlistPort.ts'
 import type { NamedPresentation } from '../ui/palette/types.ts'
 import { changePlaylistItems } from '../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../hooks/useEditorStore.ts'
-import { attachRef, newPresentationItem, updateItemById } from '../services/playlists/items.ts'
+import { newPresentationItem, updateItemById } from '../services/playlists/items.ts'
+import { attachChosen } from '../services/playlists/plans/planRows.ts'
 import type { Playlist, PlaylistRef } from '../services/playlists/records.ts'
 import { getLibraryService } from '../services/projectFolder/library/LibraryService.ts'
 import { useLibraryRevision } from '../services/projectFolder/library/useLibraryProjects.ts'
@@ -35,7 +36,7 @@ export function usePaletteTarget(playlistId: string | undefined): void {
       append: (added: NamedPresentation) => changePlaylistItems(playlistId, (items) => [...items, rowFor(added)]),
       fill: (itemId: string, { ref, name }: NamedPresentation) =>
         changePlaylistItems(playlistId, (items) =>
-          updateItemById(items, itemId, (item) => attachRef(item, ref as PlaylistRef, name)),
+          updateItemById(items, itemId, (item) => attachChosen(item, ref as PlaylistRef, name)),
         ),
     }
     palettePlaylist.join({ target })

@@ -1,4 +1,5 @@
-import { attachRef, newPresentationItem } from '../../services/playlists/items.ts'
+import { newPresentationItem } from '../../services/playlists/items.ts'
+import { attachChosen } from '../../services/playlists/plans/planRows.ts'
 import type { Playlist, PlaylistItem, PlaylistRef } from '../../services/playlists/records.ts'
 import { itemEditsOf } from '../rows/itemEdits.ts'
 import { AddPresentationDialog } from './AddPresentationDialog.tsx'
@@ -16,7 +17,7 @@ export function ChoosePresentation({ playlist, item, initialSearch, onClose }: P
     const edits = itemEditsOf(playlist.id)
     onClose()
     void (item
-      ? edits.update(item.id, (row) => attachRef(row, ref, name))
+      ? edits.update(item.id, (row) => attachChosen(row, ref, name))
       : edits.add(null, newPresentationItem(ref, name)))
   }
   return (

@@ -4,9 +4,15 @@ import { getLibraryService } from '../../projectFolder/library/LibraryService.ts
 import { isSongTitled } from '../../projectFolder/library/songTitles.ts'
 import { generateUuid } from '../../../model/ids.ts'
 import { transposeFor } from '../cardMeta.ts'
-import { planItemIdOf } from '../items.ts'
+import { attachRef, planItemIdOf } from '../items.ts'
 import { locateItemFile } from '../libraryFiles.ts'
-import { PENDING_PROJECT_ID, type PcoNote, type PlaylistItem, type PresentationItem } from '../records.ts'
+import {
+  PENDING_PROJECT_ID,
+  type PcoNote,
+  type PlaylistItem,
+  type PlaylistRef,
+  type PresentationItem,
+} from '../records.ts'
 
 export type PlanSong = PlanItem & Required<Pick<PlanItem, 'song'>>
 export const isPlanSong = (item: PlanItem): item is PlanSong => item.itemType === 'song' && item.song !== undefined
@@ -39,6 +45,12 @@ export function inPlannedKey(row: PresentationItem, plannedKey?: string): Presen
   // G and Em can be the same chords.
   if (!from || !to || from.isMinor !== to.isMinor) return row
   return { ...row, transpose: transposeFor(written!, plannedKey!) }
+}
+
+/** Whichever file of a planned song somebody chooses, it is played in the plan's key. */
+export function attachChosen(item: PlaylistItem, ref: PlaylistRef, name?: string): PresentationItem {
+  const row = attachRef(item, ref, name)
+  return inPlannedKey(row, row.pcoOrigin?.keyAtImport)
 }
 
 /** With the library's song of that title, else a placeholder. */

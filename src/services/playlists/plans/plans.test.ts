@@ -11,7 +11,7 @@ import { playlistItemCardMeta } from '../cardMeta.ts'
 import { advancePcoLiveToItem } from './pcoLive.ts'
 import { changesSince } from './planLooks.ts'
 import { comparePlanSongs, hasPullChanges, withPlanPulled } from './planPull.ts'
-import { linkedPlanItemIds, rowsOfPlan } from './planRows.ts'
+import { attachChosen, linkedPlanItemIds, rowsOfPlan } from './planRows.ts'
 import { applyPlanSync, diffPlaylistAgainstPlan, hasChanges, withSyncRecorded } from './planSync.ts'
 
 const pcoLink = { serviceTypeId: '1', serviceTypeName: '', planId: '10', planName: '', lastSyncedAt: 0 }
@@ -103,7 +103,9 @@ describe('a pull', () => {
     vi.spyOn(library, 'resolveFileRef').mockReturnValue({ meta: match } as never)
     const { items } = rowsOfPlan([plan[1]!])
     const pulled = withPlanPulled(playlistOf(items), [{ ...plan[1]!, keyName: 'E' }]).items
-    const keys = [items, pulled].map(([row]) => [
+    const missing = { ...items[0], transpose: undefined } as PresentationItem
+    const chosen = [attachChosen(missing, { source: 'hesk', projectId: 'songs', fileId: 'grace' }, 'Grace')]
+    const keys = [items, pulled, chosen].map(([row]) => [
       (row as PresentationItem).transpose,
       playlistItemCardMeta(row!).keyLabel,
     ])
@@ -112,6 +114,7 @@ describe('a pull', () => {
     expect(keys).toEqual([
       [5, 'G'],
       [2, 'E'],
+      [5, 'G'],
     ])
   })
   test('brings the songs that were still to be chosen, and those that took the place of others', () => {
