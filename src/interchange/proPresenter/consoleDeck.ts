@@ -2,16 +2,18 @@ import { formatForCanvasSize } from '../../model/formatOfSize.ts'
 import type { HeskFile, HeskSlide } from '../../model/records.ts'
 import { getVariantKey } from '../../model/variantKeys.ts'
 import { findProPresenterFileByUuid, readPresentationFile } from '../../services/proPresenter/libraryFiles.ts'
-import { cuesInGroupOrder, playedArrangement } from '../../services/proPresenter/reading/cueOrder.ts'
+import {
+  cuesInGroupOrder,
+  namesOfArrangements,
+  playedArrangement,
+} from '../../services/proPresenter/reading/cueOrder.ts'
 import { importCueSlide, type ProPresenterSlide } from '../../services/proPresenter/reading/ProPresenterImporter.ts'
 import {
   mediaInMemory,
   resolveImportedSlideMedia,
 } from '../../services/proPresenter/reading/resolveImportedSlideMedia.ts'
-import type { Arrangement, Presentation } from '../../services/proPresenter/schema/presentation.ts'
+import type { Presentation } from '../../services/proPresenter/schema/presentation.ts'
 import { asEditorSlides } from './editorSlides.ts'
-
-const unnamed = 'ProPresenter'
 
 /** A screen may still show what an earlier deck loaded, so nothing is released; and no file is in memory twice. */
 const mediaAddresses = new Map<string, string>()
@@ -30,12 +32,7 @@ function deckSlide(id: string, order: number, slide: ProPresenterSlide & { group
   return { id, name, order, notes, groupId, primaryFormatId, primaryLanguage: 'en', variants }
 }
 
-async function deckOf(
-  presentation: Presentation,
-  id: string,
-  name: string,
-  first?: Arrangement,
-): Promise<HeskFile | null> {
+async function deckOf(presentation: Presentation, id: string, name: string): Promise<HeskFile | null> {
   const cues = cuesInGroupOrder(presentation)
   const { updatedSlides } = await resolveImportedSlideMedia({
     ...mediaInMemory,
@@ -45,12 +42,11 @@ async function deckOf(
   })
   if (!updatedSlides[0]) return null
   const slides = (await asEditorSlides(updatedSlides)).map((slide, at) => deckSlide(`${id}:${at}`, at, slide))
-  // The console finds them by name, which several can share: the one that it is to play comes first.
-  const inOrder = presentation.arrangements.toSorted((a, b) => Number(b === first) - Number(a === first))
-  const arrangements = inOrder.flatMap((one, at) => {
+  const names = namesOfArrangements(presentation)
+  const arrangements = presentation.arrangements.flatMap((one, at) => {
     const played = playedArrangement(presentation, one)
     const slideIds = played?.cues.map(({ cue }) => `${id}:${cues.findIndex((other) => other.cue === cue)}`)
-    return slideIds ? { id: `${id}:order:${at}`, name: one.name.trim() || unnamed, slideIds } : []
+    return slideIds ? { id: `${id}:order:${at}`, name: names[at]!, slideIds } : []
   })
   const now = new Date().toISOString()
   return {
@@ -75,14 +71,15 @@ export async function decodeProPresenterPresentation(uuid: string, fallbackName?
     if (!found) return null
     const presentation = await readPresentationFile(found.path)
     const name = presentation.name || fallbackName || found.name || 'ProPresenter presentation'
-    const played = playedArrangement(presentation, arrangement)?.arrangement
-    const file = await deckOf(presentation, `pp:${uuid}`, name, played)
+    const file = await deckOf(presentation, `pp:${uuid}`, name)
     const cues = cuesInGroupOrder(presentation)
     const places = cues.map(({ group, turn }, at) => {
       const place = { group: group?.name ?? '', offset: at - cues.findIndex((one) => one.turn === turn) }
       return [`pp:${uuid}:${at}`, place] as const
     })
-    return file && { file, uuid, arrangement: played && (played.name.trim() || unnamed), places }
+    const played = playedArrangement(presentation, arrangement)?.arrangement
+    const playedName = played && namesOfArrangements(presentation)[presentation.arrangements.indexOf(played)]
+    return file && { file, uuid, arrangement: playedName, places }
   } catch (error) {
     console.error('[playlistLoader] Failed to decode ProPresenter file off disk:', error)
     return null

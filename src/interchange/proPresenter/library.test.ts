@@ -459,19 +459,24 @@ it('finds a presentation that came after the last search, and gives the console 
   expect(await order(' Short ')).toEqual(['pp:U2:2', 'pp:U2:1'])
 })
 
-it.each(['Short', ''])('plays the selected one of two arrangements that are both called "%s"', async (name) => {
+it.each(['Short', ''])('plays either of two arrangements that are both called "%s"', async (name) => {
   const made = song()
   const [long, short] = made.arrangements.map((one) => ({ ...one, name }))
   const orders = { long: ['pp:U1:1', 'pp:U1:0', 'pp:U1:1'], short: ['pp:U1:2', 'pp:U1:1'] }
+  const arrangements = [long!, short!]
   for (const [selected, plays, other] of [
     [long!, orders.long, orders.short],
     [short!, orders.short, orders.long],
   ] as const) {
-    const arrangements = [long!, short!]
     writeFileSync(inLibrary('Grace.pro'), encode({ ...made, arrangements, selectedArrangement: selected.uuid! }))
-    const { file, arrangement } = (await decodeProPresenterPresentation('U1'))!
-    expect(resolveArrangementSlides(file.slides, file.arrangements, arrangement).map(({ id }) => id)).toEqual(plays)
-    expect(file.arrangements!.map(({ slideIds }) => slideIds)).toEqual([plays, other])
+    const playedAs = async (wanted?: string) => {
+      const { file, arrangement } = (await decodeProPresenterPresentation('U1', '', wanted))!
+      return resolveArrangementSlides(file.slides, file.arrangements, arrangement).map(({ id }) => id)
+    }
+    expect(await playedAs()).toEqual(plays)
+    const names = (await decodeProPresenterPresentation('U1'))!.file.arrangements!.map((one) => one.name)
+    expect(await playedAs(names[arrangements.indexOf(selected)])).toEqual(plays)
+    expect(await playedAs(names[1 - arrangements.indexOf(selected)])).toEqual(other)
   }
 })
 

@@ -1,4 +1,5 @@
 import { getProPresenterPresentation, namedOf, type PresentationAnswer } from './network/requests.ts'
+import { namesOfArrangements } from './reading/cueOrder.ts'
 import type { Presentation } from './schema/presentation.ts'
 
 export interface FoundProPresenterFile {
@@ -60,9 +61,9 @@ export async function deleteLinkedProFile(path: string): Promise<boolean> {
 }
 
 function startOfArrangement(file: Presentation, groups: NonNullable<PresentationAnswer['groups']>, name: string) {
-  const arrangement = file.arrangements.find((one) =>
-    name ? one.name.trim() === name : one.uuid?.string === file.selectedArrangement?.string,
-  )
+  const arrangement = name
+    ? file.arrangements[namesOfArrangements(file).indexOf(name)]
+    : file.arrangements.find(({ uuid }) => uuid?.string === file.selectedArrangement?.string)
   const firstId = arrangement?.groupIdentifiers[0]?.string
   if (!firstId) return 0
   const firstName = file.cueGroups.find(({ group }) => group?.uuid?.string === firstId)?.group?.name

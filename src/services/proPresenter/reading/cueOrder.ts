@@ -26,10 +26,19 @@ export function cuesInGroupOrder(presentation: Presentation): PlayedCue[] {
   return [...grouped, ...loose.map((cue) => ({ cue, group: undefined, turn: presentation.cueGroups.length }))]
 }
 
-function arrangementCalled({ arrangements, selectedArrangement: selected }: Presentation, name = '') {
-  const wanted = name.trim()
+/** The names under which playlists know them: of several that share one, all but the first are numbered. */
+export function namesOfArrangements({ arrangements }: Presentation): string[] {
+  const own = arrangements.map(({ name }) => name.trim() || 'ProPresenter')
+  return own.map((name, at) => {
+    const earlier = own.slice(0, at).filter((one) => one === name).length
+    return earlier ? `${name} (${earlier + 1})` : name
+  })
+}
+
+function arrangementCalled(presentation: Presentation, name = '') {
+  const { arrangements, selectedArrangement: selected } = presentation
   return (
-    arrangements.find((one) => wanted && one.name.trim() === wanted) ??
+    arrangements[namesOfArrangements(presentation).indexOf(name.trim())] ??
     arrangements.find(({ uuid }) => selected && uuid?.string === selected.string)
   )
 }
