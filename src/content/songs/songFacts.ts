@@ -57,3 +57,7 @@ export function songFileName(title: string, key: string | null | undefined, exte
     .replace(/[^A-Za-z\d#]/g, '')
   return `${name}${plainKey && `_${plainKey}`}.${extension}`
 }
+
+/** Its one slide shows the title. Words that were typed on more slides leave the mark in the file. */
+export const lacksLyrics = ({ song, slides }: { song?: unknown; slides?: unknown }): boolean =>
+  (song as SongBlock | undefined)?.needsLyrics === true && !(Array.isArray(slides) && slides.length > 1)

@@ -48,6 +48,8 @@ import { createPause, editorAttributes, type EditorSession } from './editorSessi
 const { getState: get, subscribe } = useEditorStore
 const delaysMs = { words: 1000, chords: 300, source: 600 }
 const viewOf = ({ slides }: HeldSong) => buildSongDocument(segmentsOfSlides(slides))
+const wordsOf = (slides: readonly StoreSlide[]) =>
+  slides.flatMap((slide) => readSongSlide(slide)?.lines.map(({ lyrics }) => lyrics.trim()) ?? []).join('')
 /** Chords get other ids when their slide is laid out anew, which changes nothing on the sheet. */
 const lookOf = (view: SongView) => JSON.stringify(view, (key, value: unknown) => (key === 'id' ? undefined : value))
 /** A whole chart, as opposed to a few lines: it has directives, or several sections with chords. */
@@ -161,7 +163,11 @@ export class SongSession implements EditorSession {
 
   private withSegments(held: HeldSong, segments: readonly SongSegment[]): HeldSong {
     const slides = applySongDocumentToSlides(held.slides, segments, textEngine.fit)
-    return { ...held, slides, arrangements: followSlides(held.arrangements, held.slides, slides) }
+    const { needsLyrics, ...song } = held.song
+    // Else the playlist would go on offering to fetch them, over those that were typed.
+    const isGiven = needsLyrics && wordsOf(slides) !== '' && wordsOf(slides) !== wordsOf(held.slides)
+    const arrangements = followSlides(held.arrangements, held.slides, slides)
+    return { ...held, slides, arrangements, song: isGiven ? song : held.song }
   }
   private write(next: HeldSong): void {
     this.quietly(() => this.holder.write(next))

@@ -1,5 +1,6 @@
 import type { SourceOptions } from '../../content/quickCreate/submission.ts'
 import { parseChordProSong } from '../../content/songs/parseChordPro.ts'
+import { lacksLyrics } from '../../content/songs/songFacts.ts'
 import { toSongLineSlides } from '../../content/songs/songSlides.ts'
 import { buildChordProFromSlides, songToChordProText } from '../../content/songs/writeChordPro.ts'
 import { restoredPlanningCenter } from '../../services/planningCenter/index.ts'
@@ -19,7 +20,7 @@ const mostPerSource = 8
 
 async function readLibrarySongChart(filePath: string): ReturnType<FoundSong['load']> {
   const file = (await globalThis.desktopAPI!.heskfile.read(filePath)) as HeskFile
-  if (file.song?.needsLyrics) return {}
+  if (lacksLyrics(file)) return {}
   const slides = toSongLineSlides(loadFileSlides(file, file.id).slides.toSorted((a, b) => a.order - b.order))
   const [main] = file.arrangements ?? []
   const chordPro = songToChordProText(parseChordProSong(buildChordProFromSlides({ slides })))

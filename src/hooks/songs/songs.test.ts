@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { resolveArrangementSlides } from '../../content/songs/arrangements.ts'
 import { parseLyricLine } from '../../content/songs/parseChordPro.ts'
+import { lacksLyrics } from '../../content/songs/songFacts.ts'
 import { readSongSlide, songLayerOf } from '../../content/songs/songSlides.ts'
 import { lineToChordPro } from '../../content/songs/writeChordPro.ts'
 import { healProjectionStamps } from '../../model/contentSourceHeals.ts'
@@ -91,6 +92,7 @@ it('gives a song without words a title slide, and one without a key no song bloc
     slides: [{ name: 'Title' }],
     song: { key: '', needsLyrics: true },
   })
+  expect([lacksLyrics(empty), lacksLyrics({ ...empty, slides: [{}, {}] })]).toEqual([true, false])
   expect(await buildSongPresentationFile({ title: 'A', chordProSource: 'Words' })).not.toHaveProperty('song')
 })
 

@@ -1,3 +1,4 @@
+import { lacksLyrics } from '../../../content/songs/songFacts.ts'
 import { slideBearingKinds } from '../../../model/fileBuilders.ts'
 import { sha256Hex } from '../../../model/digest.ts'
 import { isRecord } from '../../../model/equality.ts'
@@ -93,7 +94,7 @@ export function fileEntryOf(
     modifiedAt: timeOf(file.updatedAt),
     ...(key && { song: { key } }),
     ...(isSong && { isSong: true as const }),
-    ...(isSong && song.needsLyrics === true && { needsLyrics: true as const }),
+    ...(isSong && lacksLyrics(file) && { needsLyrics: true as const }),
     isTemplate: file.isTemplate === true,
     ...place,
   }
