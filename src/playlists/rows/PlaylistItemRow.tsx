@@ -12,6 +12,7 @@ import {
   alone,
   AttentionLine,
   FactsLine,
+  hasFacts,
   KindSymbol,
   LengthCell,
   LinkedDeckSyncNotice,
@@ -138,12 +139,15 @@ function Body(shown: Shown) {
   const { attention } = meta
   const isConsole = place === 'console'
   const hasDetails = meta.kind !== 'header' && (!isConsole || view === 'cards')
+  // The line of facts would stand empty above the note, for the timer alone.
+  const isNoteBesideTimer = hasDetails && isConsole && !!item.note && !item.lengthSec && !hasFacts(meta)
+  const timer = isConsole && <ItemTimer itemId={item.id} />
   return (
     <Box sx={{ flex: 1, minWidth: 0, lineHeight: '18px' }}>
       <Box sx={isConsole ? {} : { display: 'flex', flexWrap: 'wrap', columnGap: 1 }}>
         <Title {...shown} />
-        {hasDetails && (
-          <FactsLine meta={meta} end={isConsole && <ItemTimer itemId={item.id} />}>
+        {hasDetails && !isNoteBesideTimer && (
+          <FactsLine meta={meta} end={timer}>
             {isConsole && <Box component="span" sx={{ height: 20, mr: -0.75 }} />}
             {isConsole && !!item.lengthSec && (
               <LengthCell seconds={item.lengthSec} onLengthChange={(seconds) => actions.setLength(item.id, seconds)} />
@@ -156,7 +160,14 @@ function Body(shown: Shown) {
         <AttentionLine attention={attention} isBusy={isRepairing} onRepair={() => actions.repair(item.id, attention)} />
       )}
       {meta.file && <LinkedDeckSyncNotice fileId={meta.file.id} />}
-      {hasDetails && <Notes item={item} />}
+      {hasDetails && (
+        <Box sx={{ display: 'flex', gap: 0.75 }}>
+          <Box sx={{ flex: 1, minWidth: 0 }}>
+            <Notes item={item} />
+          </Box>
+          {isNoteBesideTimer && <Box sx={{ minWidth: 36, textAlign: 'right' }}>{timer}</Box>}
+        </Box>
+      )}
     </Box>
   )
 }

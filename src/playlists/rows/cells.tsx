@@ -114,6 +114,9 @@ export function AttentionLine({ attention, isBusy, onRepair }: AttentionProps) {
   )
 }
 
+export const hasFacts = ({ keyLabel, arrangement, isProPresenter, pcoLinked, file }: PlaylistItemCardMeta): boolean =>
+  Boolean(keyLabel || arrangement || isProPresenter || pcoLinked || file?.origin === 'shared')
+
 /** `children` stand first. Takes no room when it has nothing to say. */
 export function FactsLine({
   meta,
