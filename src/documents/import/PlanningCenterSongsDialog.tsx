@@ -11,7 +11,11 @@ import TextField from '@mui/material/TextField'
 import Typography from '@mui/material/Typography'
 import { toastService } from '../../services/app/toastService.ts'
 import { restoredPlanningCenter } from '../../services/planningCenter/index.ts'
-import { buildNewSongChordPro, withHintsAsWords } from '../../services/planningCenter/newSongChart.ts'
+import {
+  buildNewSongChordPro,
+  withHintsAsWords,
+  withWordsOfArrangement,
+} from '../../services/planningCenter/newSongChart.ts'
 import type { PcoSongDetails, PcoSongSummary } from '../../services/planningCenter/records.ts'
 import { usePlanningCenterConnection } from '../../services/planningCenter/usePlanningCenterConnection.ts'
 import { createSongInLibrary } from '../../songs/index.ts'
@@ -92,7 +96,7 @@ function useSongs(search: string, isConnected: boolean) {
 
 /** False when nobody wanted it any more once it was read. */
 async function handleSongImport(songId: string, isWanted: () => boolean): Promise<boolean> {
-  const song = await (await restoredPlanningCenter()).getSongDetails(songId)
+  const song = withWordsOfArrangement(await (await restoredPlanningCenter()).getSongDetails(songId))
   if (!isWanted()) return false
   const { title, key, sequence, arrangementId, arrangementName } = song
   const source = arrangementId ? { kind: 'pco' as const, songId, arrangementId } : { kind: 'chordpro' as const }

@@ -4,6 +4,7 @@ import { lacksLyrics } from '../../content/songs/songFacts.ts'
 import { toSongLineSlides } from '../../content/songs/songSlides.ts'
 import { buildChordProFromSlides, songToChordProText } from '../../content/songs/writeChordPro.ts'
 import { restoredPlanningCenter } from '../../services/planningCenter/index.ts'
+import { withWordsOfArrangement } from '../../services/planningCenter/newSongChart.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import type { HeskFile } from '../../model/records.ts'
 import { loadFileSlides } from '../../model/slideConversion.ts'
@@ -43,7 +44,7 @@ export const findLibrarySongs = (query: string): FoundSong[] =>
     }))
 
 async function readPlanningCenterSong(songId: string): ReturnType<FoundSong['load']> {
-  const details = await (await restoredPlanningCenter()).getSongDetails(songId)
+  const details = withWordsOfArrangement(await (await restoredPlanningCenter()).getSongDetails(songId))
   const {
     arrangementId,
     arrangementName,

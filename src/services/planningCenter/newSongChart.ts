@@ -30,3 +30,11 @@ export function chartedArrangementOf({ arrangements, arrangementId }: PcoSongDet
   const usual = arrangements.find(({ id }) => id === arrangementId) ?? arrangements[0]
   return usual?.chordChart?.trim() ? usual : (arrangements.find(({ chordChart }) => chordChart?.trim()) ?? usual)
 }
+
+/** As that arrangement has it, where the song's usual one has neither a chart nor words. */
+export function withWordsOfArrangement(song: PcoSongDetails): PcoSongDetails {
+  const charted = chartedArrangementOf(song)
+  if (song.chordChart?.trim() || song.lyrics?.trim() || !charted?.chordChart?.trim()) return song
+  const { id: arrangementId, name: arrangementName, isDefault: _isDefault, ...content } = charted
+  return { ...song, ...content, arrangementId, arrangementName }
+}

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { makerSettings } from '../app/makerServices.ts'
 import { readSecret, writeSecret } from '../app/secrets.ts'
 import { resource, startLoopback, sundayPlanPath, sundayRoutes } from './loopbackPlanningCenter.ts'
-import { chartedArrangementOf } from './newSongChart.ts'
+import { chartedArrangementOf, withWordsOfArrangement } from './newSongChart.ts'
 import { pcoSettings } from './pcoSettings.ts'
 import { PlanningCenterDataProvider } from './PlanningCenterDataProvider.ts'
 import { planVariablesDuring, readPlanVariables } from './planVariables.ts'
@@ -152,7 +152,9 @@ test.each([
       resource('Arrangement', 'ours', { chord_chart: chart, is_default: true }),
     ],
   }
-  expect(chartedArrangementOf(await pco.getSongDetails('5'))?.id).toBe(id)
+  const song = await pco.getSongDetails('5')
+  expect(chartedArrangementOf(song)?.id).toBe(id)
+  expect(withWordsOfArrangement(song)).toMatchObject({ arrangementId: id, chordChart: expect.stringContaining(']') })
 })
 
 test('a page without the host signs in and asks through the backend', async () => {
