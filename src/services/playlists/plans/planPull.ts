@@ -1,6 +1,6 @@
 import type { PlanItem } from '../../planningCenter/records.ts'
 import { jsonValuesEqual } from '../../../model/equality.ts'
-import { normalizeSongTitle } from '../../projectFolder/library/songTitles.ts'
+import { isSongTitled } from '../../projectFolder/library/songTitles.ts'
 import { insertAt, planItemIdOf } from '../items.ts'
 import { savedPlaylistItemTitle } from '../libraryFiles.ts'
 import type { Playlist, PlaylistItem } from '../records.ts'
@@ -28,8 +28,7 @@ const notesOf = ({ note, lengthSec, pcoNotes = [] }: PlaylistItem) => [note ?? '
 /** The plan had no song there yet, or has another one now. One whose presentation was detached keeps its title. */
 function isOfOtherSong(item: PlaylistItem, { title, song }: PlanSong): boolean {
   if (item.kind === 'item') return (item.pcoOrigin?.songId || song.id) !== song.id
-  const names = [title, song.title].map(normalizeSongTitle)
-  return item.role === 'item' && !names.includes(normalizeSongTitle(item.label))
+  return item.role === 'item' && ![title, song.title].some((name) => isSongTitled(item.label, name))
 }
 
 const songRowsIn = (items: readonly PlaylistItem[], songs: readonly PlanSong[]) =>

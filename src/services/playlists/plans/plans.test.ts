@@ -126,7 +126,7 @@ describe('a pull', () => {
     const titles = items.map((item) => (item.kind === 'item' ? item.titleCache : item.label))
     expect(titles).toEqual(['Worship', 'Amazing Grace', 'Be Thou My Vision', 'Welcome'])
     expect(hasPullChanges(comparePlanSongs(now, items))).toBe(false)
-    const detached = detachRef(items[1] as PresentationItem, 'Amazing Grace (Live)')
+    const detached = detachRef(items[1] as PresentationItem, 'Amazing Grace - Live')
     expect(hasPullChanges(comparePlanSongs(now, items.with(1, detached)))).toBe(false)
   })
   test('of the same songs in another order only orders them', () => {
