@@ -4,7 +4,7 @@ import type { NewPlanItem, PlanItem } from '../../planningCenter/records.ts'
 import { planItemIdOf } from '../items.ts'
 import { savedPlaylistItemTitle } from '../libraryFiles.ts'
 import type { PcoLink, Playlist, PlaylistItem } from '../records.ts'
-import { linkedPlanItemIds } from './planRows.ts'
+import { isPlanSong, linkedPlanItemIds } from './planRows.ts'
 
 type Named = { pcoItemId: string; title: string }
 export interface PlanSyncDiff {
@@ -48,7 +48,8 @@ function takePlace(diff: PlanSyncDiff, { id: pcoItemId, title, sequence = -1 }: 
 function compareFields(diff: PlanSyncDiff, item: PlaylistItem, planned: PlanItem): void {
   const { id: pcoItemId, title, length: oldSec = 0, description: oldNote = '' } = planned
   const { lengthSec: newSec, note: newNote } = item
-  if (item.kind === 'divider' && item.label !== title)
+  // A song has its own title, also where the playlist still says "Song 1".
+  if (item.kind === 'divider' && item.label !== title && !isPlanSong(planned))
     diff.retitles.push({ pcoItemId, oldTitle: title, newTitle: item.label })
   if (newSec !== undefined && newSec !== oldSec) diff.relengths.push({ pcoItemId, title, oldSec, newSec })
   if (newNote !== undefined && newNote !== oldNote) diff.renotes.push({ pcoItemId, title, newNote })

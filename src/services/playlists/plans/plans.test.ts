@@ -121,6 +121,7 @@ describe('a pull', () => {
     const { song: _none, ...open } = { ...plan[1]!, title: 'Song 1' }
     const before = rowsOfPlan([plan[0]!, open, plan[2]!, plan[3]!]).items
     const now = [plan[0]!, plan[1]!, { ...plan[2]!, song: { id: '7', title: 'Be Thou My Vision' } }, plan[3]!]
+    expect(diffPlaylistAgainstPlan(now, before).retitles).toEqual([])
     expect(comparePlanSongs(now, before).removed.map(({ title }) => title)).toEqual(['Song 1', 'Holy Holy Holy'])
     const { items } = withPlanPulled(playlistOf(before), now)
     const titles = items.map((item) => (item.kind === 'item' ? item.titleCache : item.label))
