@@ -52,7 +52,7 @@ const deck = (ending: RegExp, noun: string, Icon: SvgIconComponent, run: (file: 
 })
 
 export const imageKind: ImportKind = {
-  ending: /\.(jpe?g|png|webp|gif|bmp|tiff?|hei[cf]|svg)$/i,
+  ending: /\.(jpe?g|jpe|jfif|png|webp|avif|gif|bmp|tiff?|hei[cf]|svg)$/i,
   noun: 'image',
   detail: 'Adds to project assets',
   Icon: ImageOutlined,
@@ -82,7 +82,7 @@ const importKinds: readonly ImportKind[] = [
   },
   imageKind,
   {
-    ending: /\.(mp4|m4v|mov|webm|avi|mkv)$/i,
+    ending: /\.(mp4|m4v|mov|webm|avi|mkv|wmv|mpe?g|mts)$/i,
     noun: 'video',
     detail: 'Process for upload',
     Icon: MovieOutlined,
