@@ -111,6 +111,12 @@ it('saves two archives of one name beside each other, also when they are packed 
   expect(readdirSync(target.directory).toSorted()).toEqual(['Easter-1.zip', 'Easter-2.zip', 'Easter.zip'])
   const packed = ['Easter-1.zip', 'Easter-2.zip'].map((name) => unzipSync(readFileSync(folders.at('home/out', name))))
   expect(packed.flatMap((one) => Object.keys(one)).toSorted()).toEqual(['a', 'b'])
+
+  // "Cancel" while the last of it is being packed.
+  const cancelling = new AbortController()
+  const fill = async () => cancelling.abort()
+  await expect(saveArchive({ ...target, signal: cancelling.signal }, fill)).rejects.toThrow('aborted')
+  expect(readdirSync(target.directory)).toHaveLength(3)
 })
 
 it('saves documents beside what is there, where the person said', async () => {
