@@ -113,7 +113,7 @@ async function unlessBroken(media: PlaceableMedia, assets: AssetService): Promis
 }
 
 /** The host copies the clip from where it lies: films of many gigabytes never enter this window's memory. */
-async function importDroppedFileByPath(file: File, assets: AssetService): Promise<PlaceableMedia | null> {
+async function importDroppedFileByPath(file: File, assets: AssetService): Promise<PlaceableMedia | 'disk full' | null> {
   const path = await globalThis.desktopAPI?.getPathForFile?.(file)
   if (!path) return null
   try {
@@ -123,6 +123,8 @@ async function importDroppedFileByPath(file: File, assets: AssetService): Promis
       console.warn('[slideMediaDrop] by-path import landed but could not resolve; reading the file instead')
     return media
   } catch (error) {
+    // Reading the film would only fill the memory as well.
+    if (/ENOSPC|EDQUOT|No space left/i.test(String(error))) return 'disk full'
     console.warn('[slideMediaDrop] by-path import failed; reading the file instead', error)
     return null
   }
@@ -147,6 +149,10 @@ export async function importDroppedMediaFile(file: File, assets: AssetService | 
   const kind = mediaKindOfFile(file)
   if (!kind) return null
   const byPath = kind === 'video' && assets ? await importDroppedFileByPath(file, assets) : null
+  if (byPath === 'disk full') {
+    toastService.error(`Couldn't add "${file.name}" — the disk is full.`)
+    return null
+  }
   if (byPath) return unlessBroken(byPath, assets!)
   // One byte tells whether a file of a cloud folder has arrived.
   const isReadable = await file
