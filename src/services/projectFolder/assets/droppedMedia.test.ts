@@ -71,6 +71,22 @@ it('reads no film into the window when the disk is full', async () => {
   expect(read).not.toHaveBeenCalled()
 })
 
+it('tells of a damaged picture, and keeps nothing of it', async () => {
+  vi.stubGlobal('document', {})
+  vi.stubGlobal(
+    'Image',
+    class {
+      src = ''
+      decode = () => (this.src.includes('damaged') ? Promise.reject(new Error('EncodingError')) : Promise.resolve())
+    },
+  )
+  files = ['damaged.jpg', 'whole.jpg'].map((name) => new File([name], name))
+  const told = vi.spyOn(toastService, 'error')
+  expect(await drop('/w/open', true)).toMatchObject([{ name: 'whole.jpg' }])
+  expect(told).toHaveBeenCalledWith('Couldn\'t load "damaged.jpg".')
+  expect([...host.files.keys()].filter((path) => path.includes('/assets/'))).toEqual(['/w/open/assets/whole.jpg'])
+})
+
 it('places media in the layer made for them, else below or on top', () => {
   const layer = (id: string, more: object = {}) => ({ id, type: 'shape', zIndex: 3, ...more }) as Layer
   const holder = layer('m', { role: 'media', fills: [{ type: 'image', image: { fit: 'contain' } }] })

@@ -101,12 +101,28 @@ async function placeImported(
   return media
 }
 
-/** What neither the host nor the page can read is told of, and not kept. */
-async function unlessBroken(media: PlaceableMedia, assets: AssetService): Promise<PlaceableMedia | null> {
-  if (media.kind !== 'video' || media.clipProbe || typeof document === 'undefined') return media
+async function isBrokenClip({ src, clipProbe }: PlaceableMedia): Promise<boolean> {
+  if (clipProbe) return false
   const until = Date.now() + probeTimeoutMs / 2
   // One that is only slow, as in a cloud folder, is kept.
-  if ((await withVideo(media.src, probeTimeoutMs, () => true)) || Date.now() > until) return media
+  return !(await withVideo(src, probeTimeoutMs, () => true)) && Date.now() <= until
+}
+/** Its size was looked for when it was stored; drawings need none. */
+async function isBrokenPicture({ src, assetHash }: PlaceableMedia, assets: AssetService): Promise<boolean> {
+  const { dimensions, mimeType } = (await assets.getAssetEntry(assetHash!)) ?? {}
+  if (dimensions || mimeType === 'image/svg+xml') return false
+  return Object.assign(new Image(), { src })
+    .decode()
+    .then(
+      () => false,
+      () => true,
+    )
+}
+
+/** What neither the host nor the page can read is told of, and not kept. */
+async function unlessBroken(media: PlaceableMedia, assets: AssetService): Promise<PlaceableMedia | null> {
+  if (typeof document === 'undefined') return media
+  if (!(await (media.kind === 'video' ? isBrokenClip(media) : isBrokenPicture(media, assets)))) return media
   toastService.error(`Couldn't load "${media.name}".`)
   if (!knownBefore.has(media)) await assets.deleteAsset(media.assetHash!).catch(() => {})
   return null
