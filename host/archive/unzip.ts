@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer'
 import { createWriteStream, type StatsFs } from 'node:fs'
 import { mkdir, rename, statfs } from 'node:fs/promises'
 import { dirname } from 'node:path'
@@ -5,7 +6,7 @@ import type { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
 import { crc32 } from 'node:zlib'
-import { getFileNameLowLevel, openPromise } from 'yauzl'
+import { getFileNameLowLevel, openPromise, type Entry } from 'yauzl'
 import type { UnpackRequest } from '../../bridge/areas/files.ts'
 import { ACCESS_DENIED } from '../allowedPaths.ts'
 import { placeWhole } from '../files/moveAndCopy.ts'
@@ -20,14 +21,19 @@ interface ArchiveEntry {
   open(): Promise<Readable>
 }
 
+/** Macs write names in UTF-8 without saying so: read by the letter, "ü" would be two others. */
+function nameOf({ generalPurposeBitFlag: flags, fileNameRaw, extraFields }: Entry): string {
+  const utf8 = 0x800
+  return getFileNameLowLevel(isUtf8(fileNameRaw) ? flags | utf8 : flags, fileNameRaw, extraFields, false)
+}
+
 async function* entriesOf(archivePath: string): AsyncGenerator<ArchiveEntry> {
   // Left to itself, the reader gives up the whole archive for one name that it dislikes.
   const zip = await openPromise(archivePath, { lazyEntries: true, decodeStrings: false })
   try {
     for await (const entry of zip.eachEntry()) {
-      const name = getFileNameLowLevel(entry.generalPurposeBitFlag, entry.fileNameRaw, entry.extraFields, false)
       const { uncompressedSize: size, crc32: checksum } = entry
-      yield { name, size, checksum, open: () => zip.openReadStreamPromise(entry) }
+      yield { name: nameOf(entry), size, checksum, open: () => zip.openReadStreamPromise(entry) }
     }
   } finally {
     zip.close()

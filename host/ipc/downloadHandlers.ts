@@ -36,12 +36,11 @@ async function download({ url, destPath }: ContentFile, fetchAddress: FetchAddre
     await rm(destPath, { force: true })
     throw error
   })
-  if (destPath.endsWith('.zip')) {
+  // Also one that is damaged, or has no room to unpack: the next try fetches it anew.
+  if (destPath.endsWith('.zip'))
     await unzip(destPath, dirname(destPath), (name) =>
       console.warn('[download:start] skipped zip entry escaping the extract dir:', name),
-    )
-    await unlink(destPath)
-  }
+    ).finally(() => unlink(destPath))
   report(totalBytes, totalBytes, true)
 }
 

@@ -27,6 +27,7 @@ it('downloads and unpacks packs, and tells how far it is', async () => {
   const pack = zipSync({ 'clips/a.txt': bytes('a'), '../evil.txt': bytes('x'), '/abs/b.txt': bytes('b') })
   const { fetch } = await startTestService((request, response) => {
     if (request.url === '/gone?signature=1') return response.writeHead(404).end()
+    if (request.url === '/torn') return response.writeHead(200).end(pack.subarray(0, 50))
     if (request.url === '/slow') return void response.writeHead(200).write(pack)
     // The second file comes without its length.
     response.writeHead(200, request.url === '/pack' ? { 'content-length': pack.length } : {}).end(pack)
@@ -66,6 +67,8 @@ it('downloads and unpacks packs, and tells how far it is', async () => {
   await vi.waitFor(() => expect(progress.at(-1)!.fileName).toBe('slow.zip'))
   await Promise.all([download.cancel('t'), expect(slow).rejects.toThrow(/abort/)])
   expect(existsSync(at('slow.zip'))).toBe(false)
+  await expect(start(['https://content.example/torn', at('torn.zip')])).rejects.toThrow()
+  expect(existsSync(at('torn.zip'))).toBe(false)
   await expect(start(['https://content.example/gone?signature=1', at('c')])).rejects.toThrow(
     /^Download failed: 404 Not Found for \S+\/gone$/,
   )
@@ -111,6 +114,12 @@ it('saves two archives of one name beside each other, also when they are packed 
   expect(readdirSync(target.directory).toSorted()).toEqual(['Easter-1.zip', 'Easter-2.zip', 'Easter.zip'])
   const packed = ['Easter-1.zip', 'Easter-2.zip'].map((name) => unzipSync(readFileSync(folders.at('home/out', name))))
   expect(packed.flatMap((one) => Object.keys(one)).toSorted()).toEqual(['a', 'b'])
+
+  // "Cancel" while the last of it is being packed.
+  const cancelling = new AbortController()
+  const fill = async () => cancelling.abort()
+  await expect(saveArchive({ ...target, signal: cancelling.signal }, fill)).rejects.toThrow('aborted')
+  expect(readdirSync(target.directory)).toHaveLength(3)
 })
 
 it('saves documents beside what is there, where the person said', async () => {

@@ -9,6 +9,7 @@ export interface ExportArchive {
   add(path: string, data: Blob): Promise<string>
 }
 type Fill = (archive: ExportArchive) => Promise<void>
+type ArchiveTarget = SaveTarget & { signal?: AbortSignal }
 
 function archiveInto(write: (path: string, data: Uint8Array) => unknown): ExportArchive {
   const taken: string[] = []
@@ -48,12 +49,15 @@ async function moveToFreePath(packed: string, target: SaveTarget) {
 }
 
 /** The host packs what lies in a folder, so that the page never holds more than one file. */
-async function packThroughHost(target: SaveTarget, fill: Fill): Promise<void> {
+async function packThroughHost({ signal, ...target }: ArchiveTarget, fill: Fill): Promise<void> {
   const { fs, zip } = globalThis.desktopAPI!
   const written = await withWorkFolder('archive-export', async (folder) => {
     await fill(archiveInto((path, data) => fs.writeFile(`${folder}/${path}`, data)))
     const packed = `${target.directory}/.${target.filename}.tmp-${randomBase36(8)}`
     await zip.createFromDir({ sourceDir: folder, outputPath: packed })
+    // Packing hundreds of pictures takes its time, and "Cancel" is there to the end.
+    if (signal?.aborted) await fs.deleteFile(packed)
+    signal?.throwIfAborted()
     return moveToFreePath(packed, target)
   })
   tellSaved(written)
@@ -79,6 +83,6 @@ async function packInPage(target: SaveTarget, fill: Fill): Promise<void> {
   await saveExport(target, new Blob(parts, { type: 'application/zip' }))
 }
 
-/** Makes one archive and saves it. A failure leaves none. */
-export const saveArchive = (target: SaveTarget, fill: Fill): Promise<void> =>
+/** Makes one archive and saves it. A failure, or the signal, leaves none. */
+export const saveArchive = (target: ArchiveTarget, fill: Fill): Promise<void> =>
   target.directory ? packThroughHost(target, fill) : packInPage(target, fill)

@@ -84,7 +84,7 @@ export async function exportFileAsImages(
   const groups = sets.map(({ parts, ...set }) => ({ ...set, folder: parts.map((part) => `${part}/`).join('') }))
   const { withoutText } = choices
   let failed = 0
-  await saveArchive(target, async (archive) => {
+  await saveArchive({ ...target, signal }, async (archive) => {
     const onProgress = (done: number, total: number, name: string) =>
       report({ share: done / total, message: name || 'Creating ZIP file...' })
     failed = await exportImages(archive, { groups, choices, withoutText, manager, signal, onProgress })
@@ -116,7 +116,7 @@ async function exportDocuments(run: Run, extension: string, write: WriteDocument
     return written
   }
   if (sets.length === 1) return saveExport(target, await makeNext(sets[0]!))
-  await saveArchive(target, async (archive) => {
+  await saveArchive({ ...target, signal }, async (archive) => {
     for (const set of sets) {
       const name = toSafeName([file.name, ...set.parts].join(' - '), 'slides')
       await archive.add(`${name}.${extension}`, await makeNext(set))
@@ -144,7 +144,7 @@ export async function exportFileAsPsd(run: Run, { includeEffects }: { includeEff
     slides.map((slide) => ({ slide, path: [...parts, psdFileName(projectName, slide)].join('/') })),
   )
   const failures: unknown[] = []
-  await saveArchive(target, async (archive) => {
+  await saveArchive({ ...target, signal }, async (archive) => {
     for (const [index, { slide, path }] of entries.entries()) {
       report({ share: index / entries.length, message: slide.slideName })
       const layered = await psdOfSlide(slide, { includeEffects, signal }).catch((error: unknown) => {

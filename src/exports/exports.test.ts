@@ -3,7 +3,7 @@ import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { createTextLayer } from '../layers/factories.ts'
 import type { Layer } from '../layers/layer.ts'
 import type { ProjectManifest, StoreFile, StoreSlide } from '../model/records.ts'
-import { sweepExportCache } from '../services/projectFolder/previews/exportCacheReaper.ts'
+import { exportFileLabel, sweepExportCache } from '../services/projectFolder/previews/exportCacheReaper.ts'
 import type { SlideRecord } from '../services/projectFolder/previews/slideRecords.ts'
 import { createProjectManifest } from '../services/projectFolder/project/projectLayout.ts'
 import { ProjectService } from '../services/projectFolder/project/ProjectService.ts'
@@ -265,12 +265,21 @@ it('leaves no version without words of a slide that has none any more', async ()
 })
 
 it('gives the pictures of no two files one name, whatever the files are called', () => {
-  const names = ['', 'Talk 2', '🎉', '🕊️', '❤️', 'Week 2/🎉'].map((fileLabel) => {
+  const long = 'A series of evenings about the letters of Paul to the churches in Asia, part '
+  const others = ['Talk 2', '🎉', '🕊️', '❤️', 'Week 2/🎉', 'Talk 2!', 'talk-2', `${long}1`, `${long}2`]
+  const files = ['Songs', ...others].map((name, order) => ({
+    filename: `${name}.hesk`,
+    type: 'presentation' as const,
+    order,
+  }))
+  const names = files.map(({ filename }) => {
+    const fileLabel = exportFileLabel({ files }, filename)
     const context = { fileLabel, slideName: 'Welcome', hasMultipleLanguages: false, language: '' }
     return exportNaming.exportFileName('Easter', 'hd', 1, 'title', 'jpg', context)
   })
   expect(names.slice(0, 2)).toEqual(['Easter_Welcome_HD01.jpg', 'Easter_Talk2-Welcome_HD01.jpg'])
-  expect(new Set(names).size).toBe(names.length)
+  expect(new Set(names.map((name) => name.toLowerCase())).size).toBe(names.length)
+  expect(names.every((name) => exportNaming.isExportName(name))).toBe(true)
 })
 
 it('knows the names that it gives to pictures from those that people give them', () => {

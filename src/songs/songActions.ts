@@ -3,6 +3,7 @@ import { projectStarted } from '../projects/projectStart.ts'
 import { songOfSubmission } from '../content/quickCreate/submission.ts'
 import { readPastedSong } from '../content/songs/pastedSong.ts'
 import { saveExport } from '../exports/index.ts'
+import { refuseUnsaved } from '../hooks/saving/fileActions.ts'
 import { buildSongHeskFile } from '../hooks/songs/songFile.ts'
 import { addSongFile, type SongBuildRequest } from '../hooks/songs/songPresentation.ts'
 import { waitForThemes } from '../hooks/themes/followThemes.ts'
@@ -62,7 +63,8 @@ export async function importChordProFiles(): Promise<void> {
     try {
       const chordPro = await readTextFile(file)
       const heading = readPastedSong(chordPro).metadata.title ?? file.name.replace(/\.\w+$/, '')
-      await addSongFile(songOfSubmission({ content: { heading }, options: { chordPro } }), themeId)
+      const fileId = await addSongFile(songOfSubmission({ content: { heading }, options: { chordPro } }), themeId)
+      refuseUnsaved({ get: useEditorStore.getState, set: useEditorStore.setState }, fileId)
     } catch (error) {
       failures.push(`Failed to open "${file.name}": ${(error as Error).message}`)
     }

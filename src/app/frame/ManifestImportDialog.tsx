@@ -5,8 +5,9 @@ import TextField from '@mui/material/TextField'
 import { useState } from 'react'
 import type { ManifestDesign } from '../../hooks/editorStore/legacy/manifestAdapter.ts'
 import { fetchManifestPictures } from '../../hooks/editorStore/legacy/manifestPictures.ts'
-import { keepDraft } from '../../hooks/saving/fileActions.ts'
+import { keepDraft, refuseUnsaved } from '../../hooks/saving/fileActions.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
+import { errorText } from '../../services/app/errorText.ts'
 import { pickFolder } from '../../services/app/pickFolder.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
@@ -56,7 +57,14 @@ export function ManifestImportDialog({ manifest, onClose }: { manifest: object; 
     const file = get().files.find(({ id }) => id === get().activeFileId)
     const project = getProjectFileService()
     // The pictures' addresses end with this window.
-    if (file && project.projectPath !== null && !project.isReadOnly()) await keepDraft({ get, set }, file.id, file.name)
+    if (file && project.projectPath !== null && !project.isReadOnly())
+      try {
+        await keepDraft({ get, set }, file.id, file.name)
+        refuseUnsaved({ get, set }, file.id)
+      } catch (error) {
+        onClose()
+        return toastService.error(errorText(error))
+      }
     const imported = `Imported ${designs.length} ${designs.length === 1 ? 'slide' : 'slides'}`
     if (missing.length) toastService.warning(`${imported}, but these pictures were not found: ${missing.join(', ')}`)
     else toastService.success(imported)

@@ -47,7 +47,7 @@ async function exportPack({ file, target, ...pack }: Pack, report: ReportProgres
   const { activeLanguageCode: languageCode } = getState()
   const getVariantLayers: EditorState['getVariantLayersForExport'] = (...place) =>
     getState().getVariantLayersForExport(...place)
-  await saveArchive(target, async (archive) => {
+  await saveArchive({ ...target, signal }, async (archive) => {
     const onProgress = (done: number, total: number, message: string) => {
       signal.throwIfAborted()
       report({ share: total ? done / total : null, message })

@@ -13,7 +13,7 @@ import { ExportActions } from './ExportActions.tsx'
 import { ExportDialogFrame } from './ExportDialogFrame.tsx'
 import { Section } from '../../ui/dialogs/Section.tsx'
 import { ExportError } from './ExportProgressBar.tsx'
-import { failureText } from './useExportRun.ts'
+import { failureText } from '../../services/app/errorText.ts'
 
 const formats = [
   { value: 'png', label: 'PNG' },

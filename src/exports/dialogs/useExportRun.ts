@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { holdBusy } from '../../services/app/busyGate.ts'
+import { failureText } from '../../services/app/errorText.ts'
 
 export interface ExportProgress {
   /** 0 to 1; null while nobody can tell. */
@@ -8,16 +9,6 @@ export interface ExportProgress {
 }
 export type ReportProgress = (progress: ExportProgress) => void
 type Work = (report: ReportProgress, signal: AbortSignal) => Promise<void>
-
-/** What the system says, in words that tell a person what to do. */
-const plainReasons: [code: RegExp, reason: string][] = [
-  [/ENOSPC|EDQUOT|No space left/i, 'The disk is full. Nothing was saved.'],
-  [/EACCES|EPERM|EROFS|Read-only file system/i, 'Nothing can be saved in that folder. Choose another one.'],
-]
-export function failureText(error: unknown, otherwise = 'Export failed'): string {
-  const told = error instanceof Error ? error.message : ''
-  return plainReasons.find(([code]) => code.test(told))?.[1] ?? (told || otherwise)
-}
 
 /** One export of a dialog at a time, with its progress, its end by the person, and what went wrong. */
 export function useExportRun(tag: string) {

@@ -7,18 +7,8 @@ import MovieOutlined from '@mui/icons-material/MovieOutlined'
 import MusicNoteOutlined from '@mui/icons-material/MusicNoteOutlined'
 import SlideshowOutlined from '@mui/icons-material/SlideshowOutlined'
 import { loadDocumentImport } from '../../documents/index.ts'
-import {
-  chordProEnding,
-  deckEndings,
-  deckName,
-  importChordProFile,
-  requestDeckImport,
-} from '../../interchange/decks/index.ts'
+import { chordProEnding, deckEndings, importChordProFile, requestDeckImport } from '../../interchange/decks/index.ts'
 import { requestPsdImport } from '../../interchange/psd/index.ts'
-import { createProjectIn } from '../../projects/files/workspaceProjects.ts'
-import { projectStarted } from '../../projects/projectStart.ts'
-import { hasHost } from '../../services/app/hasHost.ts'
-import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { handleImportImages, handleImportVideos } from './importMedia.ts'
 import type { SlideShow } from './slideShow.ts'
 
@@ -33,26 +23,17 @@ export interface ImportKind {
   run(files: readonly File[], show?: SlideShow): Promise<unknown>
 }
 
-/** Where no project is open, one is made and named after what is imported. */
-async function prepareImportProject(name: string): Promise<void> {
-  await projectStarted()
-  if (hasHost() && !getCurrentProjectService()) await createProjectIn(name)
-}
-const inProject = (run: ImportKind['run']) => async (files: readonly File[]) => {
-  await prepareImportProject(deckName(files[0]!))
-  await run(files)
-}
 const deck = (ending: RegExp, noun: string, Icon: SvgIconComponent, run: (file: File) => unknown): ImportKind => ({
   ending,
   noun,
   Icon,
   detail: 'Import presentation',
   takesOne: true,
-  run: inProject(async ([file]) => run(file!)),
+  run: async ([file]) => run(file!),
 })
 
 export const imageKind: ImportKind = {
-  ending: /\.(jpe?g|png|webp|gif|bmp|tiff?|hei[cf]|svg)$/i,
+  ending: /\.(jpe?g|jpe|jfif|png|webp|avif|gif|bmp|tiff?|hei[cf]|svg)$/i,
   noun: 'image',
   detail: 'Adds to project assets',
   Icon: ImageOutlined,
@@ -70,7 +51,7 @@ const importKinds: readonly ImportKind[] = [
     noun: 'PSD file',
     detail: 'Opens in Create mode',
     Icon: LayersOutlined,
-    run: inProject(requestPsdImport),
+    run: requestPsdImport,
   },
   {
     ending: /\.(pdf|docx|md|markdown|txt|html?)$/i,
@@ -82,7 +63,7 @@ const importKinds: readonly ImportKind[] = [
   },
   imageKind,
   {
-    ending: /\.(mp4|m4v|mov|webm|avi|mkv)$/i,
+    ending: /\.(mp4|m4v|mov|webm|avi|mkv|wmv|mpe?g|mts)$/i,
     noun: 'video',
     detail: 'Process for upload',
     Icon: MovieOutlined,

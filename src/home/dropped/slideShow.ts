@@ -1,4 +1,4 @@
-import { keepDraft } from '../../hooks/saving/fileActions.ts'
+import { keepDraft, refuseUnsaved } from '../../hooks/saving/fileActions.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { DEFAULT_CANVAS_SIZE } from '../../model/canvasFormats.ts'
 import type { StoredTransition } from '../../model/records.ts'
@@ -36,4 +36,5 @@ export async function makeSlideShow(pictures: readonly PlaceableMedia[], show: S
   })
   await keepDraft({ get, set }, fileId, 'Pictures')
   get().setEditorMode('design')
+  refuseUnsaved({ get, set }, fileId)
 }

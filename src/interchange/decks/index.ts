@@ -3,7 +3,6 @@ export { withImportProgress } from './importProgress.ts'
 export {
   chordProEnding,
   deckEndings,
-  deckName,
   importChordProFile,
   requestDeckImport,
   showsImportSheet,

@@ -3,7 +3,6 @@ import { ensureSafeImportProject } from '../../hooks/projectFolder/importTarget.
 import { keepDraft, refuseUnsaved } from '../../hooks/saving/fileActions.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { projectFolder } from '../../projects/projectFolder.ts'
-import { projectStarted } from '../../projects/projectStart.ts'
 import { counted } from '../../services/app/amountTexts.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { getMimeTypeFromFilename } from '../../services/projectFolder/assets/mediaTypes.ts'
@@ -14,6 +13,7 @@ import {
   mediaInMemory,
   resolveImportedSlideMedia,
 } from '../../services/proPresenter/reading/resolveImportedSlideMedia.ts'
+import { prepareImportProject } from './prepareImportProject.ts'
 import { lossesShownMs, withImportProgress, type ReportProgress } from './importProgress.ts'
 import { describeLosses, songOf, type SlideImportResult } from './slideImport.ts'
 
@@ -24,7 +24,7 @@ type DeckSource = 'PowerPoint' | 'ProPresenter' | 'Google Slides' | 'ChordPro'
 /** Answers what could not be shown. */
 async function landInProject(result: SlideImportResult, source: DeckSource, name: string, report: ReportProgress) {
   report('Setting up project…', 15)
-  await projectStarted()
+  await prepareImportProject(name)
   const project = (await ensureSafeImportProject(projectFolder())) && getCurrentProjectService()
   if (!project) throw new Error('Project file service not ready — cannot persist slides')
   if (getProjectFileService().isReadOnly()) throw new Error('This project can only be read. Open another one first.')

@@ -1,6 +1,5 @@
 import { errorText } from '../../services/app/errorText.ts'
 import { projectFolder } from '../../projects/projectFolder.ts'
-import { projectStarted } from '../../projects/projectStart.ts'
 import { ensureSafeImportProject } from '../../hooks/projectFolder/importTarget.ts'
 import { addSlideFile, keepDraft, newStoreFile, refuseUnsaved } from '../../hooks/saving/fileActions.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
@@ -13,13 +12,14 @@ import { getCurrentProjectService } from '../../services/projectFolder/project/P
 import { buildSlidesFromManifest, describeDifferences, persistPsdImport } from './psdSlides.ts'
 import { importPsdFile, psdBaseName, type OnProgress } from './readPsd.ts'
 import { lossesShownMs, withImportProgress } from '../decks/importProgress.ts'
+import { prepareImportProject } from '../decks/prepareImportProject.ts'
 
 const { getState: get, setState: set } = useEditorStore
 type Imported = ReturnType<typeof buildSlidesFromManifest> & { differences: string }
 
 /** The open project, or the library. */
-async function openTarget(): Promise<{ assets: AssetService; session: unknown }> {
-  await projectStarted()
+async function openTarget(name: string): Promise<{ assets: AssetService; session: unknown }> {
+  await prepareImportProject(name)
   const project = (await ensureSafeImportProject(projectFolder())) && getCurrentProjectService()
   if (!project || getProjectFileService().isReadOnly()) throw new Error('No project is open that can be written to')
   return { assets: project.assetService, session: getProjectFileService().session }
@@ -66,7 +66,7 @@ async function importOne(file: File, onProgress: OnProgress): Promise<void> {
   const psdName = psdBaseName(file.name)
   try {
     onProgress('Setting up project...', 2)
-    const { assets, session } = await openTarget()
+    const { assets, session } = await openTarget(psdName)
     const imported = await importPsdAsDesignSlide(file, assets, onProgress)
     onProgress('Saving project...', 97)
     await addDesignFile(psdName, [imported], session)
@@ -101,7 +101,7 @@ async function importPsdBatchIntoFile(files: readonly File[], assets: AssetServi
 async function importAll(files: readonly File[], logicalName: string, onProgress: OnProgress): Promise<void> {
   try {
     onProgress(`Starting import of ${files.length} PSDs...`, 2)
-    const { assets, session } = await openTarget()
+    const { assets, session } = await openTarget(logicalName)
     const { imported, failed } = await importPsdBatchIntoFile(files, assets, onProgress)
     if (!imported.length) throw new Error(`Could not read ${failed}`)
     onProgress('Saving project...', 88)

@@ -1,5 +1,6 @@
 import { runAsTask } from '../../hooks/runAsTask.ts'
 import { download } from '../../services/app/download.ts'
+import { failureText } from '../../services/app/errorText.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { toProjectFolderName } from '../../services/projectFolder/fileNames.ts'
@@ -23,7 +24,9 @@ export async function exportPackage(): Promise<void> {
   rememberFolderOf(path)
   const chosen = lastSegment(path)
   const saved = await runAsTask({ kind: 'upload', label: `Export ${chosen}`, progress: 0 }, async (work) => {
-    await saveAsHeskFile(path, work)
+    await saveAsHeskFile(path, work).catch((error: unknown) => {
+      throw new Error(failureText(error), { cause: error })
+    })
     return true
   })
   if (!saved) return

@@ -35,6 +35,15 @@ it('brings back the file of a medium that was lost when it is imported again', a
   expect(await (await service.getAssetBlob(hash))!.text()).toBe('a.txt')
 })
 
+it('leaves no file behind that it could not list', async () => {
+  disk.failingWrites = ['p/settings/assets.json']
+  await expect(service.importAsset(picture('film.txt'))).rejects.toThrow('write refused')
+  expect(disk.getAllPaths()).toEqual([])
+  disk.failingWrites = []
+  const { hash } = await service.importAsset(picture('film.txt'))
+  expect((await service.getAssetEntry(hash))!.storedName).toBe('film.txt')
+})
+
 it('never writes over a file of another content, whoever put it there and however it is spelled', async () => {
   await disk.text('p/assets/Lost.txt', 'nobody lists me')
   const names: string[] = []

@@ -116,7 +116,11 @@ export class AssetService extends AssetUrls {
         ...asset.extra,
       }
       manifest.assets[hash] = added
-      await this.saveManifest(manifest)
+      await this.saveManifest(manifest).catch(async (error: unknown) => {
+        // On a full disk the bytes may just have fitted. Unlisted, nobody would ever find or delete them.
+        await this.project.deleteFile(`assets/${storedName}`).catch(() => {})
+        throw error
+      })
       return { entry: added, isDuplicate: false }
     })
     const swatchId = await this.ensureMediaSwatch(hash, entry.originalName)

@@ -32,8 +32,8 @@ afterEach(async () => {
 })
 
 it('offers only what nothing in the workspace shows, and deletes only what is still so', async () => {
-  const names = ['shown', 'pinned', 'swatched', 'lent.png', 'loose', 'wanted later']
-  const [shown, pinned, swatched, , loose, later] = await Promise.all(names.map(bring))
+  const names = ['shown', 'pinned', 'swatched', 'lent.png', 'pasted elsewhere.png', 'loose', 'wanted later']
+  const [shown, pinned, swatched, , , loose, later] = await Promise.all(names.map(bring))
   await assets.registerVideoRendition(shown!, new TextEncoder().encode('kept'))
   await assets.registerVideoRendition(loose!, new TextEncoder().encode('goes'))
   const swatch = (id: string, assetHash?: string) =>
@@ -42,6 +42,8 @@ it('offers only what nothing in the workspace shows, and deletes only what is st
   await changeSwatches(new DesktopStorageBackend(own), () => ({ swatches }))
   putProject(own, 'easter-id', [shown, { swatchId: 'photo1' }])
   putProject(`${projects}/Advent`, 'advent-id', { library: { projectId: 'easter-id', relPath: 'assets/lent.png' } })
+  const src = 'hesk-asset://local/d/Hesk%20Editor/Projects/Easter/assets/pasted%20elsewhere.png'
+  putProject(`${projects}/Lent`, 'lent-id', { src })
 
   const { unused, scannedFiles, totalBytes } = await scanUnusedAssets(assets)
   expect(unused.map(({ originalName }) => originalName).toSorted()).toEqual(['loose', 'wanted later'])

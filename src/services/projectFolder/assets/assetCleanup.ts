@@ -23,7 +23,10 @@ async function readBorrowers(assets: AssetService): Promise<string[]> {
   if (!fs || !id) return []
   await ensureLibraryReady()
   const library = getLibraryService()
-  const own = `${folderKey(assets.getFolderPath())}/`
+  const folder = assets.getFolderPath()
+  const own = `${folderKey(folder)}/`
+  // Also in an address of the host's, as layers keep it that were pasted there.
+  const names = [id, folder, folder.split('/').map(encodeURIComponent).join('/')]
   const texts: string[] = []
   for (const { origin, filePath, name } of library.listAllFiles()) {
     // Shared projects get copies.
@@ -32,7 +35,7 @@ async function readBorrowers(assets: AssetService): Promise<string[]> {
     if (!bytes && (await fs.exists(filePath)))
       throw new AssetCensusAbort(`"${name}" can't be read right now, and may show media of this project.`)
     const text = new TextDecoder().decode(bytes ?? undefined)
-    if (text.includes(id) || text.includes(assets.getFolderPath())) texts.push(text)
+    if (names.some((one) => text.includes(one))) texts.push(text)
   }
   return texts
 }

@@ -18,9 +18,18 @@ async function decodeInPage(bytes: Uint8Array<ArrayBuffer>, format: string, targ
   return encodeRgbaImage(await (format === 'heic' ? decodeHeicToRgba(bytes) : decodeTiffToRgba(bytes)), target)
 }
 
+/** By its name. Phones and chats also call their own photos ".jpg", and those would stay blank. */
+async function formatOf(file: File): Promise<string | undefined> {
+  const start = await file
+    .slice(4, 12)
+    .text()
+    .catch(() => '')
+  return formatToConvert(file.name) ?? (/^ftyphei[cmsx]$/.test(start) ? 'heic' : undefined)
+}
+
 /** Turns photos and designs that no page can show into pictures that it can; every other file comes back as it is. */
 export async function convertUnsupportedImage(file: File): Promise<ImageConversion> {
-  const format = formatToConvert(file.name)
+  const format = await formatOf(file)
   if (!format) return { file }
   const bytes = await file.arrayBuffer().catch(() => null)
   if (!bytes) return { error: 'unreadable' }

@@ -56,6 +56,37 @@ it('uses the target project while none is open, and says so when there is no hom
   expect(warning).toHaveBeenCalledWith('Couldn’t add media — the library isn’t available.')
 })
 
+it('reads no film into the window when the disk is full', async () => {
+  const film = new File(['film'], 'film.mp4', { type: 'video/mp4' })
+  const read = vi.spyOn(film, 'arrayBuffer')
+  files = [film]
+  Object.assign(host.fs, {
+    sha256File: async () => ({ hex: 'a'.repeat(64), size: 4 }),
+    copyFile: async () => Promise.reject(new Error('ENOSPC: no space left on device, copyfile')),
+  })
+  Object.assign(globalThis.desktopAPI!, { getPathForFile: async () => '/stick/film.mp4' })
+  const told = vi.spyOn(toastService, 'error')
+  expect(await drop('/w/open', true)).toEqual([])
+  expect(told).toHaveBeenCalledWith('Couldn\'t add "film.mp4" — the disk is full.')
+  expect(read).not.toHaveBeenCalled()
+})
+
+it('tells of a damaged picture, and keeps nothing of it', async () => {
+  vi.stubGlobal('document', {})
+  vi.stubGlobal(
+    'Image',
+    class {
+      src = ''
+      decode = () => (this.src.includes('damaged') ? Promise.reject(new Error('EncodingError')) : Promise.resolve())
+    },
+  )
+  files = ['damaged.jpg', 'whole.jpg'].map((name) => new File([name], name))
+  const told = vi.spyOn(toastService, 'error')
+  expect(await drop('/w/open', true)).toMatchObject([{ name: 'whole.jpg' }])
+  expect(told).toHaveBeenCalledWith('Couldn\'t load "damaged.jpg".')
+  expect([...host.files.keys()].filter((path) => path.includes('/assets/'))).toEqual(['/w/open/assets/whole.jpg'])
+})
+
 it('places media in the layer made for them, else below or on top', () => {
   const layer = (id: string, more: object = {}) => ({ id, type: 'shape', zIndex: 3, ...more }) as Layer
   const holder = layer('m', { role: 'media', fills: [{ type: 'image', image: { fit: 'contain' } }] })

@@ -15,7 +15,6 @@ interface Extra {
 }
 
 async function convertIfNeeded(file: File): Promise<File> {
-  if (!formatToConvert(file.name)) return file
   const result = await convertUnsupportedImage(file)
   if (!('error' in result)) return result.file
   toastService.warning(imageConversionErrorMessage(file.name, result.error))

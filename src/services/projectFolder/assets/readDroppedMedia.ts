@@ -101,19 +101,35 @@ async function placeImported(
   return media
 }
 
-/** What neither the host nor the page can read is told of, and not kept. */
-async function unlessBroken(media: PlaceableMedia, assets: AssetService): Promise<PlaceableMedia | null> {
-  if (media.kind !== 'video' || media.clipProbe || typeof document === 'undefined') return media
+async function isBrokenClip({ src, clipProbe }: PlaceableMedia): Promise<boolean> {
+  if (clipProbe) return false
   const until = Date.now() + probeTimeoutMs / 2
   // One that is only slow, as in a cloud folder, is kept.
-  if ((await withVideo(media.src, probeTimeoutMs, () => true)) || Date.now() > until) return media
+  return !(await withVideo(src, probeTimeoutMs, () => true)) && Date.now() <= until
+}
+/** Its size was looked for when it was stored; drawings need none. */
+async function isBrokenPicture({ src, assetHash }: PlaceableMedia, assets: AssetService): Promise<boolean> {
+  const { dimensions, mimeType } = (await assets.getAssetEntry(assetHash!)) ?? {}
+  if (dimensions || mimeType === 'image/svg+xml') return false
+  return Object.assign(new Image(), { src })
+    .decode()
+    .then(
+      () => false,
+      () => true,
+    )
+}
+
+/** What neither the host nor the page can read is told of, and not kept. */
+async function unlessBroken(media: PlaceableMedia, assets: AssetService): Promise<PlaceableMedia | null> {
+  if (typeof document === 'undefined') return media
+  if (!(await (media.kind === 'video' ? isBrokenClip(media) : isBrokenPicture(media, assets)))) return media
   toastService.error(`Couldn't load "${media.name}".`)
   if (!knownBefore.has(media)) await assets.deleteAsset(media.assetHash!).catch(() => {})
   return null
 }
 
 /** The host copies the clip from where it lies: films of many gigabytes never enter this window's memory. */
-async function importDroppedFileByPath(file: File, assets: AssetService): Promise<PlaceableMedia | null> {
+async function importDroppedFileByPath(file: File, assets: AssetService): Promise<PlaceableMedia | 'disk full' | null> {
   const path = await globalThis.desktopAPI?.getPathForFile?.(file)
   if (!path) return null
   try {
@@ -123,6 +139,8 @@ async function importDroppedFileByPath(file: File, assets: AssetService): Promis
       console.warn('[slideMediaDrop] by-path import landed but could not resolve; reading the file instead')
     return media
   } catch (error) {
+    // Reading the film would only fill the memory as well.
+    if (/ENOSPC|EDQUOT|No space left/i.test(String(error))) return 'disk full'
     console.warn('[slideMediaDrop] by-path import failed; reading the file instead', error)
     return null
   }
@@ -147,6 +165,10 @@ export async function importDroppedMediaFile(file: File, assets: AssetService | 
   const kind = mediaKindOfFile(file)
   if (!kind) return null
   const byPath = kind === 'video' && assets ? await importDroppedFileByPath(file, assets) : null
+  if (byPath === 'disk full') {
+    toastService.error(`Couldn't add "${file.name}" — the disk is full.`)
+    return null
+  }
   if (byPath) return unlessBroken(byPath, assets!)
   // One byte tells whether a file of a cloud folder has arrived.
   const isReadable = await file

@@ -68,16 +68,17 @@ it('reports a file that it can not read instead of leaving it out', async () => 
 it('unpacks below a common folder, never outside its own, and nothing by halves', async () => {
   const archive = zipSync({
     'top/files/a.hesk': strToU8('{}'),
+    'top/assets/u\u0308.png': strToU8('from a Mac'),
     'top/../../evil.hesk': strToU8('{}'),
     '.DS_Store': strToU8(''),
   })
   const destination = { kind: 'folder' as const, folderPath: '/shared' }
   expect(await importHeskProject({ archive, archiveName: 'Sunday.HeskProject', destination })).toMatchObject({
     projectPath: '/shared/Sunday',
-    fileCount: 1,
+    fileCount: 2,
     registerRefusedReason: 'nested',
   })
-  expect([...host.files.keys()]).toEqual(['/shared/Sunday/files/a.hesk'])
+  expect([...host.files.keys()]).toEqual(['/shared/Sunday/files/a.hesk', '/shared/Sunday/assets/\u00fc.png'])
   const junk = zipSync({ '__MACOSX/a': strToU8('') })
   await expect(importHeskProject({ archive: junk, archiveName: 'a', destination })).rejects.toThrow(
     'That .heskproject is empty.',

@@ -141,7 +141,8 @@ async function unpackInto(
   const fs = hostFs()!
   const { onProgress, signal } = options
   const entries = names.flatMap((name) => {
-    const path = toSafeRelativePath(strip(name))
+    // A Mac's archive writes "ü" as two characters, the project's lists as one.
+    const path = toSafeRelativePath(strip(name).normalize('NFC'))
     return path ? [{ name, path }] : []
   })
   const isManifest = ({ path }: EntryPlace) => path === 'project.hesk'

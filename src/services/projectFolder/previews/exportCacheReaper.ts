@@ -1,5 +1,7 @@
 import type { HeskFile, ProjectFileEntry, ProjectFormatSetting, ProjectManifest } from '../../../model/records.ts'
+import { sha256Hex } from '../../../model/digest.ts'
 import { slideBearingKinds } from '../../../model/fileBuilders.ts'
+import { compactName, foldName } from '../fileNames.ts'
 import { fileThumbnailName, splitFilePath } from '../project/projectLayout.ts'
 import { getProjectFileService } from '../project/ProjectFileService.ts'
 import { getCurrentProjectService } from '../project/ProjectService.ts'
@@ -9,8 +11,14 @@ import { naming, type ExportNaming, type FolderOf } from './exportNaming.ts'
 
 /** Slides are counted within their file: the pictures of all files but the project's first carry its name too. */
 export function exportFileLabel({ files }: Pick<ProjectManifest, 'files'>, filename: string): string {
-  const first = files.find(({ type }) => !type || slideBearingKinds.has(type))
-  return !first || first.filename === filename ? '' : filename.replace(/\.hesk$/i, '')
+  const [first, ...others] = files.filter(({ type }) => !type || slideBearingKinds.has(type))
+  if (!first || first.filename === filename) return ''
+  const label = filename.replace(/\.hesk$/i, '')
+  const lettersOf = (name: string) => foldName(compactName(name.replace(/\.hesk$/i, '')))
+  const sameLetters = others.find((other) => lettersOf(other.filename) === lettersOf(filename))
+  if (!sameLetters || sameLetters.filename === filename) return label
+  // Of "Easter" and "Easter!" only the letters go into the pictures' names.
+  return `${sha256Hex(new TextEncoder().encode(filename)).slice(0, 8)} ${label}`
 }
 
 export interface SlideListing {
