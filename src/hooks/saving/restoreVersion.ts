@@ -3,7 +3,6 @@ import { fileVersions } from '../../services/projectFolder/fileVersions.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { forgetCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { shownFileId } from '../documents/documentSlides.ts'
-import { initialHistoryFields } from '../editorStore/historyPlaces.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { holdWriteBack } from './autoSave.ts'
 import { documentsOf } from './fileContent.ts'
@@ -27,11 +26,9 @@ function forgetContent(fileId: string): void {
     set({
       slides: get().slides.filter((slide) => slide.fileId !== fileId),
       documents: documentsOf(get()).filter((document) => document.id !== fileId),
-      // Their steps lead back to slides that are no longer there.
-      ...initialHistoryFields(),
-      fileUndoStack: [],
-      fileRedoStack: [],
     })
+    // Its steps lead back to slides that are no longer there. Those of other files stay.
+    get().clearFileHistory(fileId)
   })
   saveState.forget(fileId)
 }
