@@ -8,6 +8,7 @@ import { holdWriteBack } from './autoSave.ts'
 import { documentsOf } from './fileContent.ts'
 import { inTurnOfFile } from './fileTurns.ts'
 import { clearCanvas } from './openFileView.ts'
+import { asListed } from './projectFiles.ts'
 import { saveState } from './saveState.ts'
 
 /** Where a file of the open project lies, as its versions know it; null when it is on no disk yet. */
@@ -24,6 +25,7 @@ function forgetContent(fileId: string): void {
     if (get().activeFileId === fileId) clearCanvas(set, get)
     forgetCollabDocument(fileId)
     set({
+      files: get().files.map((file) => (file.id === fileId ? asListed(file) : file)),
       slides: get().slides.filter((slide) => slide.fileId !== fileId),
       documents: documentsOf(get()).filter((document) => document.id !== fileId),
     })
