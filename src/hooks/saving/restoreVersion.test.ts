@@ -46,18 +46,20 @@ it.each([true, false])(
   },
 )
 
-it('brings back nothing that the file got after the version', async () => {
+it('brings back nothing that the file got after the version, but its name', async () => {
+  getState().renameFile('a', 'Renamed')
+  await getState().flushAutoSaveNow()
   const path = versionedPathOf('a')!
   const [version] = await fileVersions.list(path)
   getState().setFileArrangements('a', [{ id: 'later', name: 'Later', groupIds: [] } as never])
   getState().setFileThemeId('a', 'later')
   await getState().flushAutoSaveNow()
-  expect(await fileOnDisk(disk, 'a')).toMatchObject({ themeId: 'later', arrangements: [{ id: 'later' }] })
+  expect(await fileOnDisk(disk, 'Renamed')).toMatchObject({ themeId: 'later', arrangements: [{ id: 'later' }] })
   await restoreVersionAndReload(path, version!.id, 'a')
   type('after')
   await getState().flushAutoSaveNow()
-  const { themeId, arrangements } = await fileOnDisk(disk, 'a')
-  expect([themeId, arrangements]).toEqual([undefined, undefined])
+  const { name, themeId, arrangements } = await fileOnDisk(disk, 'Renamed')
+  expect([name, themeId, arrangements]).toEqual(['Renamed', undefined, undefined])
 })
 
 it('restores nothing while the latest edits are on no disk', async () => {

@@ -5,6 +5,7 @@ import { forgetCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { shownFileId } from '../documents/documentSlides.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { holdWriteBack } from './autoSave.ts'
+import { patchFile } from './fileActions.ts'
 import { documentsOf } from './fileContent.ts'
 import { inTurnOfFile } from './fileTurns.ts'
 import { clearCanvas } from './openFileView.ts'
@@ -37,11 +38,14 @@ function forgetContent(fileId: string): void {
 
 /** `write` gives a file of the open project other content, which the editor then shows. */
 export async function replaceFileAndReload(fileId: string, write: () => Promise<unknown>): Promise<void> {
-  const get = useEditorStore.getState
+  const { getState: get, setState: set } = useEditorStore
+  if (getProjectFileService().isReadOnly()) throw new Error('This project can only be read, so nothing was restored.')
   await get().flushAutoSaveNow()
   if (saveState.isDirty(fileId)) throw new Error('Your latest changes could not be saved, so nothing was restored.')
   // Beside a document that is being read, its presentation is the active file.
   const isShown = [get().activeFileId, shownFileId(get())].includes(fileId)
+  const nameNow = () => get().files.find((file) => file.id === fileId)?.name
+  const name = nameNow()
   const release = holdWriteBack()
   try {
     await inTurnOfFile(get, getProjectFileService(), fileId, async () => {
@@ -49,6 +53,8 @@ export async function replaceFileAndReload(fileId: string, write: () => Promise<
       forgetContent(fileId)
     })
     if (isShown) await get().setActiveFile(fileId, { keepEditorMode: true })
+    // It was renamed since: on the disk and in every list it has its new name.
+    if (name && nameNow() !== name) patchFile({ set, get }, fileId, { name })
   } finally {
     release()
   }
