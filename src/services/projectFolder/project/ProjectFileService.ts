@@ -277,7 +277,19 @@ export class ProjectFileService {
   }
 
   async renameFile(oldName: string, newName: string): Promise<void> {
-    if (!this.isReadOnly()) await this.api.heskfile.rename(this.filePath(oldName), this.filePath(newName))
+    if (this.isReadOnly()) return
+    const [from, to] = [this.filePath(oldName), this.filePath(newName)]
+    await this.api.heskfile.rename(from, to)
+    const [known, seen] = [this.known.get(from), this.seen.get(from)]
+    this.forgetPath(from)
+    // What had the name before is no other computer's version of this file.
+    this.forgetPath(to)
+    if (known) this.known.set(to, known)
+    if (seen !== undefined) this.seen.set(to, seen)
+  }
+  private forgetPath(path: string): void {
+    this.known.delete(path)
+    this.seen.delete(path)
   }
   async deleteFile(name: string): Promise<void> {
     if (!this.isReadOnly()) await this.api.heskfile.delete(this.filePath(name))
