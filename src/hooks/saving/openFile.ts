@@ -71,6 +71,8 @@ function showLoadedFile(
   showSlide({ set, get }.set, get, slides[0]!, { ...place, formatId: chooseFormat(state, slides) })
 }
 
+/** Screens that people work on without the open file. Not the home screen: at the start it only waits for that file. */
+const ownScreens = new Set(['control', 'projects', 'packs', 'website'])
 function showDocument(
   { set, get }: Store,
   fileId: string,
@@ -83,7 +85,7 @@ function showDocument(
     ...(document && { documents: withDocument(get(), document) }),
   })
   // A project that is read in the background must not take the console from its operator.
-  if (!options.keepEditorMode || get().editorMode !== 'control') get().setEditorMode('document')
+  if (!options.keepEditorMode || !ownScreens.has(get().editorMode)) get().setEditorMode('document')
 }
 
 export async function resolveSlideMedia(slides: StoreSlide[], service: AssetRefSource): Promise<StoreSlide[]> {

@@ -70,6 +70,15 @@ it('deletes a new file whose name was taken, and not the other one', async () =>
   expect(wordsOf(await fileOnDisk(disk, 'Taken'))).toEqual({ t: 'taken' })
 })
 
+it('stays with the project’s files when the open one is deleted there and the next is a document', async () => {
+  await openProject(disk, [storedFile('Notes', {}, { type: 'document' } as never), storedFile('Song', { s: 'song' })])
+  await getState().setActiveFile('Song')
+  getState().setEditorMode('projects')
+  getState().deleteFile('Song')
+  await settled()
+  expect(getState()).toMatchObject({ activeFileId: 'Notes', activeDocumentId: 'Notes', editorMode: 'projects' })
+})
+
 it('has copied and deleted files before a flush ends', async () => {
   await getState().setActiveFile('Song')
   disk.slow = [{ match: /Song Copy/, wait: new Promise((resolve) => setTimeout(resolve, 30)) }]
