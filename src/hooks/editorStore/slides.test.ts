@@ -45,6 +45,7 @@ const departures: [string, () => unknown][] = [
   ['several slides are deleted', () => getState().deleteSlides(['2', '3'])],
   ['a slide is added', () => getState().createSlide('new')],
   ['a slide is copied', () => getState().duplicateSlide('2')],
+  ['a slide is moved', () => getState().moveSlideBefore('3', '1')],
   ['another format is shown', () => getState().setActiveFormatId('square')],
 ]
 for (const isLive of [false, true])
