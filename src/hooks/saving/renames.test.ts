@@ -70,6 +70,15 @@ it('deletes a new file whose name was taken, and not the other one', async () =>
   expect(wordsOf(await fileOnDisk(disk, 'Taken'))).toEqual({ t: 'taken' })
 })
 
+it('gives an open document its new name wherever it is renamed', async () => {
+  const id = getState().addFile('Sermon', 'document', canvas)
+  await settled()
+  getState().renameFile(id, 'Easter Sermon')
+  await settled()
+  expect(getState().documents.map(({ name }) => name)).toEqual(['Easter Sermon'])
+  expect(await fileOnDisk(disk, 'Easter Sermon')).toMatchObject({ id, name: 'Easter Sermon' })
+})
+
 it('stays with the project’s files when the open one is deleted there and the next is a document', async () => {
   await openProject(disk, [storedFile('Notes', {}, { type: 'document' } as never), storedFile('Song', { s: 'song' })])
   await getState().setActiveFile('Song')
