@@ -78,9 +78,12 @@ it('shows a restored document again, beside which its presentation is the open f
   const [empty, typed] = [content(), { type: 'doc', content: [{ type: 'heading' }] }]
   getState().updateDocumentMetadata(id, { content: typed, updatedAt: Date.now() })
   await getState().flushAutoSaveNow()
+  getState().renameFile(id, 'Easter')
   await getState().setActiveFile('b', { keepEditorMode: true })
+  await getState().flushAutoSaveNow()
   const path = versionedPathOf(id)!
-  const [version] = await fileVersions.list(path)
+  const version = (await fileVersions.list(path)).at(-1)
   await restoreVersionAndReload(path, version!.id, id)
   expect([getState().activeDocumentId, content()]).toEqual([id, empty])
+  expect(getState().documents.map((document) => document.name)).toEqual(['Easter'])
 })

@@ -44,7 +44,7 @@ export async function replaceFileAndReload(fileId: string, write: () => Promise<
   if (saveState.isDirty(fileId)) throw new Error('Your latest changes could not be saved, so nothing was restored.')
   // Beside a document that is being read, its presentation is the active file.
   const isShown = [get().activeFileId, shownFileId(get())].includes(fileId)
-  const nameNow = () => get().files.find((file) => file.id === fileId)?.name
+  const nameNow = () => [...documentsOf(get()), ...get().files].find((one) => one.id === fileId)?.name
   const name = nameNow()
   const release = holdWriteBack()
   try {
@@ -54,7 +54,10 @@ export async function replaceFileAndReload(fileId: string, write: () => Promise<
     })
     if (isShown) await get().setActiveFile(fileId, { keepEditorMode: true })
     // It was renamed since: on the disk and in every list it has its new name.
-    if (name && nameNow() !== name) patchFile({ set, get }, fileId, { name })
+    if (name && nameNow() !== name) {
+      patchFile({ set, get }, fileId, { name })
+      get().updateDocumentMetadata(fileId, { name })
+    }
   } finally {
     release()
   }
