@@ -11,7 +11,7 @@ import {
   releaseMutationStep,
   stepMutationThroughDocument,
 } from './documentSteps.ts'
-import { fileListsOf, listedPlace, mirrorFileLists, sameFileLists, type FileLists } from './fileLists.ts'
+import { changedFileLists, fileListsOf, listedPlace, mirrorFileLists, pickLists, type FileLists } from './fileLists.ts'
 import {
   compareSlides,
   estimateBytes,
@@ -140,7 +140,8 @@ function entryOf(state: EditorState, open: OpenFileMutation): FileMutationEntry 
   const playNow = playFieldsOf(state, fileId)
   const changedPlay = playFieldNames.filter((name) => playNow[name] !== playBefore[name])
   // The lists are those of the open file.
-  const hasNewLists = fileId === state.activeFileId && !sameFileLists(listsBefore, state)
+  const changedLists = fileId === state.activeFileId ? changedFileLists(listsBefore, state) : {}
+  const hasNewLists = Object.keys(changedLists).length > 0
   const otherSwatches = swatchesChangedSince(open.swatchesBefore, state.swatches)
   if (isSame && !changedPlay.length && !hasNewLists && !otherSwatches.length) return null
   const pickPlay = (fields: PlayFields) => Object.fromEntries(changedPlay.map((name) => [name, fields[name]]))
@@ -150,7 +151,7 @@ function entryOf(state: EditorState, open: OpenFileMutation): FileMutationEntry 
     orderBefore: beforeRefs.map((slide) => slide.id),
     renumberedBefore,
     ...(changedPlay.length && { playBefore: pickPlay(playBefore) }),
-    ...(hasNewLists && { listsBefore }),
+    ...(hasNewLists && { listsBefore: changedLists }),
     ...(otherSwatches.length && { otherSwatches }),
   }
   return {
@@ -244,7 +245,7 @@ function undoMutation(set: EditorSet, get: EditorGet): boolean {
     orderAfter: now.map((slide) => slide.id),
     renumberedAfter: ordersOf(now, Object.keys(entry.renumberedBefore)),
     ...(playNow && { playBefore, playAfter: playNow }),
-    ...(entry.listsBefore && { listsAfter: fileListsOf(state) }),
+    ...(entry.listsBefore && { listsAfter: pickLists(state, entry.listsBefore) }),
     ...presentSwatches(state, entry),
   }
   stepMutationThroughDocument(get, 'undo')
