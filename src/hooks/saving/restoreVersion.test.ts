@@ -12,6 +12,7 @@ import {
   type,
   wordsOf,
 } from './savingFixture.ts'
+import { savingPorts } from './savingPorts.ts'
 
 let disk: TroubledBackend
 beforeEach(async () => {
@@ -60,6 +61,15 @@ it('brings back nothing that the file got after the version, but its name', asyn
   await getState().flushAutoSaveNow()
   const { name, themeId, arrangements } = await fileOnDisk(disk, 'Renamed')
   expect([name, themeId, arrangements]).toEqual(['Renamed', undefined, undefined])
+})
+
+it('shows the restored slides in the console too', async () => {
+  const path = versionedPathOf('a')!
+  const [version] = await fileVersions.list(path)
+  const refresh = vi.spyOn(savingPorts.presenting, 'refreshFromSavedFile')
+  await restoreVersionAndReload(path, version!.id, 'a')
+  await getState().flushAutoSaveNow()
+  expect(refresh.mock.calls.map(([id, content]) => [id, wordsOf(content)])).toEqual([['a', { a1: 'old' }]])
 })
 
 it('restores nothing while the latest edits are on no disk', async () => {

@@ -8,6 +8,7 @@ import { holdWriteBack } from './autoSave.ts'
 import { patchFile } from './fileActions.ts'
 import { documentsOf } from './fileContent.ts'
 import { inTurnOfFile } from './fileTurns.ts'
+import { isFileContentConfirmed } from './loadedFiles.ts'
 import { clearCanvas } from './openFileView.ts'
 import { asListed } from './projectFiles.ts'
 import { saveState } from './saveState.ts'
@@ -53,6 +54,8 @@ export async function replaceFileAndReload(fileId: string, write: () => Promise<
       forgetContent(fileId)
     })
     if (isShown) await get().setActiveFile(fileId, { keepEditorMode: true })
+    // The console, the pictures of its slides and its exports follow when it is saved.
+    if (isShown && isFileContentConfirmed(fileId)) saveState.markDirty(fileId)
     // It was renamed since: on the disk and in every list it has its new name.
     if (name && nameNow() !== name) {
       patchFile({ set, get }, fileId, { name })
