@@ -70,6 +70,20 @@ it('deletes a new file whose name was taken, and not the other one', async () =>
   expect(wordsOf(await fileOnDisk(disk, 'Taken'))).toEqual({ t: 'taken' })
 })
 
+it('keeps the new name of a file that is renamed while it is being opened', async () => {
+  let go = () => {}
+  disk.slow = [{ match: /files\/Song\.hesk$/, wait: new Promise((resolve) => (go = () => resolve())) }]
+  const opened = getState().setActiveFile('Song')
+  await new Promise((resolve) => setTimeout(resolve))
+  getState().renameFile('Song', 'Hymn')
+  go()
+  await opened
+  getState().createSlide('typed after')
+  await settled()
+  expect([namesOnDisk(), filenameOf('Song')]).toEqual([['Hymn', 'Taken'], 'Hymn.hesk'])
+  expect(await fileOnDisk(disk, 'Hymn')).toMatchObject({ name: 'Hymn', slides: [{}, { name: 'typed after' }] })
+})
+
 it('gives an open document its new name wherever it is renamed', async () => {
   const id = getState().addFile('Sermon', 'document', canvas)
   await settled()
