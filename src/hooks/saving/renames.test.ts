@@ -54,6 +54,14 @@ it('tells the console where the presentation that it has loaded lies now', async
   expect(getState().ovcActivePresentationFilePath).toBe(`${folder}/New.hesk`)
 })
 
+it('takes the picture of a file along, by which lists show it', async () => {
+  const pictures = `${getProjectFileService().projectPath}/previews/files`
+  await disk.text(`${pictures}/Song_thumb.webp`, 'picture')
+  getState().renameFile('Song', 'New')
+  await settled()
+  expect(disk.getAllPaths().filter((path) => path.startsWith(pictures))).toEqual([`${pictures}/New_thumb.webp`])
+})
+
 it('renames a new file whose first name was taken', async () => {
   const id = getState().addFile('Taken', 'presentation', canvas)
   getState().renameFile(id, 'Mine')
