@@ -5,7 +5,7 @@ import { getCollabDocument, loadCollabDocument, registerCollabDocument } from '.
 import { manifestFromStore, slidesOfFile } from '../saving/fileContent.ts'
 import { inTurnOfFile } from '../saving/fileTurns.ts'
 import { confirmFileLoaded } from '../saving/loadedFiles.ts'
-import { ownIdOf, readSlideFile } from '../saving/openFile.ts'
+import { ownIdOf, readSlideFile, withChangesSince } from '../saving/openFile.ts'
 import { saveState } from '../saving/saveState.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { isCurrentSession, type CollabSession } from './currentSession.ts'
@@ -31,7 +31,7 @@ async function loadAside(file: StoreFile): Promise<void> {
     if (!isWanted()) return
     saveState.withoutMarks(() =>
       set((state) => ({
-        files: state.files.map((one) => (one.id === file.id ? read.file : one)),
+        files: state.files.map((one) => (one.id === file.id ? withChangesSince(read.file, one) : one)),
         slides: [...state.slides, ...read.slides],
       })),
     )

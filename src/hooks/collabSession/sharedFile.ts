@@ -10,6 +10,7 @@ import { adoptCollabDocument, getCollabDocument, refreshCollabProjection } from 
 import { serializeCollabDocumentForSaving } from '../collabDocument/slideSync.ts'
 import { slidesOfFile } from '../saving/fileContent.ts'
 import { clearCanvas, firstPlace, inSlideOrder, leaveOpenSlide, showSlide } from '../saving/openFileView.ts'
+import { asListed } from '../saving/projectFiles.ts'
 import { saveState } from '../saving/saveState.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { getCollabSession, isCurrentSession } from './currentSession.ts'
@@ -45,7 +46,8 @@ export function loadSharedFileIntoStore(
   const held = sharedFileFields.filter((key) => manifest[key] !== undefined).map((key) => [key, manifest[key]])
   const own: Partial<StoreFile> = { ...Object.fromEntries(held), ...(formats?.length && { formats }) }
   const content = () => ({
-    files: get().files.map((file) => (file.id === fileId ? { ...file, ...own } : file)),
+    // An earlier version that the host restored may lack what the record has.
+    files: get().files.map((file) => (file.id === fileId ? { ...asListed(file), ...own } : file)),
     slides: [...get().slides.filter((slide) => slide.fileId !== fileId), ...slides],
   })
   if (makeActive && get().activeFileId !== fileId) leaveOpenSlide(get)

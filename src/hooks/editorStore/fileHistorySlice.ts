@@ -2,6 +2,7 @@ import type { StoreFile, StoreSlide } from '../../model/records.ts'
 import { storeSyncOrigin } from '../../services/collabDocument/origins.ts'
 import { reorderSlidesInDoc, writeDocumentMetaToDoc } from '../collabDocument/slideSync.ts'
 import { randomBase36 } from '../../model/ids.ts'
+import { mergeChange } from '../../model/mergeChange.ts'
 import { editorTuning } from './constants.ts'
 import { mirrorSlides } from './documentMirror.ts'
 import {
@@ -10,7 +11,7 @@ import {
   releaseMutationStep,
   stepMutationThroughDocument,
 } from './documentSteps.ts'
-import { fileListsOf, listedPlace, mirrorFileLists, sameFileLists, type FileLists } from './fileLists.ts'
+import { changedFileLists, fileListsOf, listedPlace, mirrorFileLists, pickLists, type FileLists } from './fileLists.ts'
 import {
   compareSlides,
   estimateBytes,
@@ -62,6 +63,14 @@ function playFieldsOf(state: EditorState, fileId: string, names: readonly string
   const file = state.files.find(({ id }) => id === fileId)
   return Object.fromEntries(names.map((name) => [name, file?.[name as keyof PlayFields]]))
 }
+/** The console and others change these without a step of their own: what they did since the mutation stays. */
+const restoredPlay = (now: PlayFields, from: PlayFields | undefined, to: PlayFields): PlayFields =>
+  Object.fromEntries(
+    Object.entries(to).map(([name, value]) => {
+      const key = name as keyof PlayFields
+      return [key, mergeChange(now[key], from?.[key], value)]
+    }),
+  )
 const countOf = (state: EditorState, fileId: string | null) => state.fileEditCounts[fileId ?? ''] ?? 0
 const newest = (stack: FileMutationEntry[], fileId: string | null) => stack.findLast((entry) => entry.fileId === fileId)
 const ordersOf = (slides: StoreSlide[], ids: string[]) =>
@@ -131,16 +140,18 @@ function entryOf(state: EditorState, open: OpenFileMutation): FileMutationEntry 
   const playNow = playFieldsOf(state, fileId)
   const changedPlay = playFieldNames.filter((name) => playNow[name] !== playBefore[name])
   // The lists are those of the open file.
-  const hasNewLists = fileId === state.activeFileId && !sameFileLists(listsBefore, state)
+  const changedLists = fileId === state.activeFileId ? changedFileLists(listsBefore, state) : {}
+  const hasNewLists = Object.keys(changedLists).length > 0
   const otherSwatches = swatchesChangedSince(open.swatchesBefore, state.swatches)
   if (isSame && !changedPlay.length && !hasNewLists && !otherSwatches.length) return null
+  const pickPlay = (fields: PlayFields) => Object.fromEntries(changedPlay.map((name) => [name, fields[name]]))
   const before = {
     touched,
     slidesBefore: beforeRefs.filter((slide) => touched.includes(slide.id)),
     orderBefore: beforeRefs.map((slide) => slide.id),
     renumberedBefore,
-    ...(changedPlay.length && { playBefore: Object.fromEntries(changedPlay.map((name) => [name, playBefore[name]])) }),
-    ...(hasNewLists && { listsBefore }),
+    ...(changedPlay.length && { playBefore: pickPlay(playBefore) }),
+    ...(hasNewLists && { listsBefore: changedLists }),
     ...(otherSwatches.length && { otherSwatches }),
   }
   return {
@@ -150,6 +161,7 @@ function entryOf(state: EditorState, open: OpenFileMutation): FileMutationEntry 
     at: Date.now(),
     ...before,
     slidesAfter: slidesOf(state, fileId).filter((slide) => touched.includes(slide.id)),
+    ...(changedPlay.length && { playAfter: pickPlay(playNow) }),
     commitsAfter: 0,
     editsAtBegin,
     editsAtCommit: countOf(state, fileId),
@@ -226,19 +238,21 @@ function undoMutation(set: EditorSet, get: EditorGet): boolean {
   const state = get()
   const now = slidesOf(state, entry.fileId)
   const slidesBefore = sideToRestore(now, entry.slidesAfter, entry.slidesBefore)
+  const playNow = entry.playBefore && playFieldsOf(state, entry.fileId, Object.keys(entry.playBefore))
+  const playBefore = playNow && restoredPlay(playNow, entry.playAfter, entry.playBefore!)
   const after = {
     slidesAfter: now.filter((slide) => entry.touched.includes(slide.id)),
     orderAfter: now.map((slide) => slide.id),
     renumberedAfter: ordersOf(now, Object.keys(entry.renumberedBefore)),
-    ...(entry.playBefore && { playAfter: playFieldsOf(state, entry.fileId, Object.keys(entry.playBefore)) }),
-    ...(entry.listsBefore && { listsAfter: fileListsOf(state) }),
+    ...(playNow && { playBefore, playAfter: playNow }),
+    ...(entry.listsBefore && { listsAfter: pickLists(state, entry.listsBefore) }),
     ...presentSwatches(state, entry),
   }
   stepMutationThroughDocument(get, 'undo')
   const { touched, orderBefore: order, renumberedBefore: orders } = entry
   set((latest) => ({
     slides: rebuildSlides(latest.slides, entry.fileId, { copies: slidesBefore, touched, order, orders }),
-    ...(entry.playBefore && { files: withPlayFields(latest, entry.fileId, entry.playBefore) }),
+    ...(playBefore && { files: withPlayFields(latest, entry.fileId, playBefore) }),
     ...entry.listsBefore,
     ...withinBudget(
       latest.fileUndoStack.filter((one) => one.id !== entry.id),
@@ -266,7 +280,9 @@ function redoMutation(set: EditorSet, get: EditorGet): boolean {
   if (state.activeSlideId) get().saveCurrentLayersToVariant()
   const now = slidesOf(get(), entry.fileId)
   stepMutationThroughDocument(get, 'redo')
-  const { orderAfter, renumberedAfter, playAfter, listsAfter, afterBytes: _bytes, ...before } = entry
+  const { orderAfter, renumberedAfter, listsAfter, afterBytes: _bytes, ...before } = entry
+  const playBefore = entry.playAfter && playFieldsOf(get(), entry.fileId, Object.keys(entry.playAfter))
+  const playAfter = playBefore && restoredPlay(playBefore, entry.playBefore, entry.playAfter!)
   const slidesAfter = sideToRestore(now, entry.slidesBefore, entry.slidesAfter)
   const slidesBefore = now.filter((slide) => entry.touched.includes(slide.id))
   const side = { copies: slidesAfter, touched: entry.touched, order: orderAfter!, orders: renumberedAfter! }
@@ -277,7 +293,14 @@ function redoMutation(set: EditorSet, get: EditorGet): boolean {
     ...withinBudget(
       [
         ...latest.fileUndoStack,
-        { ...before, ...presentSwatches(state, entry), slidesBefore, slidesAfter, commitsAfter: 0 },
+        {
+          ...before,
+          ...presentSwatches(state, entry),
+          ...(playAfter && { playBefore, playAfter }),
+          slidesBefore,
+          slidesAfter,
+          commitsAfter: 0,
+        },
       ],
       latest.fileRedoStack.filter((one) => one.id !== entry.id),
     ),

@@ -10,8 +10,16 @@ export const fileListsOf = ({ availableFormats, availableLanguages }: EditorStat
   availableFormats,
   availableLanguages,
 })
-export const sameFileLists = (a: FileLists, b: FileLists): boolean =>
-  a.availableFormats === b.availableFormats && a.availableLanguages === b.availableLanguages
+/** The present form of the lists that are named. */
+export const pickLists = (state: FileLists, named: Partial<FileLists>): Partial<FileLists> => ({
+  ...(named.availableFormats && { availableFormats: state.availableFormats }),
+  ...(named.availableLanguages && { availableLanguages: state.availableLanguages }),
+})
+/** Of the lists before, those that are others now. The rest may change since without a step, as by a translation. */
+export const changedFileLists = (before: FileLists, now: FileLists): Partial<FileLists> => ({
+  ...(before.availableFormats !== now.availableFormats && { availableFormats: before.availableFormats }),
+  ...(before.availableLanguages !== now.availableLanguages && { availableLanguages: before.availableLanguages }),
+})
 
 export function mirrorFileLists(get: EditorGet): void {
   const { activeFileId, availableFormats, availableLanguages } = get()

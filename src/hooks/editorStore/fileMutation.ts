@@ -25,14 +25,14 @@ export interface FileMutationEntry {
   editsAtCommit: number
   /** Only those that the change touched. */
   playBefore?: PlayFields
-  listsBefore?: FileLists
+  listsBefore?: Partial<FileLists>
   /** Those whose value it changed, as they are on the side that the slides are not on. */
   otherSwatches?: Swatch[]
   bytes: number
   orderAfter?: string[]
   renumberedAfter?: Record<string, number>
   playAfter?: PlayFields
-  listsAfter?: FileLists
+  listsAfter?: Partial<FileLists>
   afterBytes?: number
 }
 

@@ -41,6 +41,16 @@ it('adds a format to every slide of the open file, with the newest edits, and li
   expect(getState()).toMatchObject({ activeFormatId: 'hd', availableFormats: [hd, square] })
 })
 
+it('keeps a language that came without a step when the format before it is undone', () => {
+  getState().addFormat(square!)
+  setState({ availableLanguages: languages('en', 'es') })
+  const lists = () => [getState().availableFormats.length, getState().availableLanguages.length]
+  getState().undo()
+  expect(lists()).toEqual([1, 2])
+  getState().redo()
+  expect(lists()).toEqual([2, 2])
+})
+
 it('makes variants as their format wants them: fluid, clear, masked, or with linked texts', () => {
   openSlides([slideOf('1', { 'en.hd': [words('t')] })])
   getState().addFormat(fluid!)

@@ -246,6 +246,8 @@ function duplicateSlide(set: EditorSet, get: EditorGet, slideId: string, name?: 
 }
 
 function moveSlideBefore(set: EditorSet, get: EditorGet, slideId: string, beforeId?: string | null): void {
+  // The list below is put in place of the one that the mutation saves the open slide into.
+  if (get().activeSlideId) get().saveCurrentLayersToVariant()
   const state = get()
   const slide = state.slides.find((one) => one.id === slideId)
   if (!slide || slideId === beforeId) return

@@ -45,6 +45,7 @@ const departures: [string, () => unknown][] = [
   ['several slides are deleted', () => getState().deleteSlides(['2', '3'])],
   ['a slide is added', () => getState().createSlide('new')],
   ['a slide is copied', () => getState().duplicateSlide('2')],
+  ['a slide is moved', () => getState().moveSlideBefore('3', '1')],
   ['another format is shown', () => getState().setActiveFormatId('square')],
 ]
 for (const isLive of [false, true])
@@ -234,6 +235,25 @@ it.each([false, true])('undo of slides keeps notes and names written since, live
   getState().updateSlide('2', { notes: 'Go on' })
   getState().redo()
   expect(states()).toEqual(['Go on', ...themed.slice(1)])
+})
+
+it('undo of slides keeps arrangements that the console made since', () => {
+  openSlides(three())
+  setState({ files: [{ id: 'f', name: 'Song', fileType: 'presentation' }] as never })
+  const arrangement = (id: string) => ({ id, name: id }) as never
+  const ids = () => (getState().files[0]!.arrangements ?? []).map(({ id }) => id)
+  getState().setFileArrangements('f', [arrangement('full')])
+  getState().beginFileMutation('f', 'Split')
+  getState().deleteSlide('3')
+  getState().setFileArrangements('f', [arrangement('full'), arrangement('split')])
+  getState().commitFileMutation()
+  getState().setFileArrangements('f', [arrangement('full'), arrangement('split'), arrangement('short')])
+  getState().undo()
+  expect([slide('3')?.id, ids()]).toEqual(['3', ['full', 'short']])
+  getState().redo()
+  expect([slide('3')?.id, ids()]).toEqual([undefined, ['full', 'split', 'short']])
+  getState().undo()
+  expect(ids()).toEqual(['full', 'short'])
 })
 
 it.each([false, true])('steps that follow each other at once are one, live collaboration %s', (isLive) => {

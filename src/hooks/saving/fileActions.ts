@@ -143,6 +143,9 @@ export function renameFile(store: Store, fileId: string, name: string): void {
   const filename = file.isDraft ? file.filename : fileNameInSameFolder(oldFilename, name)
   const renamed = patchFile(store, fileId, { name, filename })!
   if (name !== file.name) getLibraryService().renameFile(fileId, name)
+  // An open document has its name in its own record too, which its title and its exports show.
+  if (documentsOf(get()).some((one) => one.id === fileId && one.name !== name))
+    get().updateDocumentMetadata(fileId, { name })
   if (filename !== oldFilename) renameOnDisk(store, renamed, oldFilename)
   get().triggerAutoSave()
 }

@@ -15,7 +15,7 @@ import {
 } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { getCollabDocument, loadCollabDocument, registerCollabDocument } from '../collabDocument/documentRegistry.ts'
 import type { EditorGet, EditorSet, EditorState } from '../editorStore/state.ts'
-import { pendingFieldChanges } from './editWatch.ts'
+import { pendingFieldChanges, settleFieldChanges } from './editWatch.ts'
 import { documentsOf, manifestFromStore, prepareForSaving, slidesOfFile } from './fileContent.ts'
 import { inTurnOfFile } from './fileTurns.ts'
 import { noteFileLoad } from './fileLoad.ts'
@@ -71,6 +71,8 @@ function showLoadedFile(
   showSlide({ set, get }.set, get, slides[0]!, { ...place, formatId: chooseFormat(state, slides) })
 }
 
+/** Screens that people work on without the open file. Not the home screen: at the start it only waits for that file. */
+const ownScreens = new Set(['control', 'projects', 'packs', 'website'])
 function showDocument(
   { set, get }: Store,
   fileId: string,
@@ -83,7 +85,7 @@ function showDocument(
     ...(document && { documents: withDocument(get(), document) }),
   })
   // A project that is read in the background must not take the console from its operator.
-  if (!options.keepEditorMode || get().editorMode !== 'control') get().setEditorMode('document')
+  if (!options.keepEditorMode || !ownScreens.has(get().editorMode)) get().setEditorMode('document')
 }
 
 export async function resolveSlideMedia(slides: StoreSlide[], service: AssetRefSource): Promise<StoreSlide[]> {
@@ -147,6 +149,13 @@ export async function readSlideFile(
   }
 }
 
+/** The record of a file that was just read, with what was changed of it meanwhile: it may even lie elsewhere by now. */
+export const withChangesSince = (read: StoreFile, now: StoreFile): StoreFile => ({
+  ...read,
+  ...pendingFieldChanges(read.id),
+  filename: now.filename,
+})
+
 /** Brings a file that was just read onto the canvas, in one go: nothing may be edited in between. */
 function showReadFile(store: Store, read: ReadFile, options: SetActiveFileOptions): void {
   const { set, get } = store
@@ -155,13 +164,15 @@ function showReadFile(store: Store, read: ReadFile, options: SetActiveFileOption
   saveState.withoutMarks(() => {
     const { place, fields } = firstPlace(get(), read, file.defaultSize)
     clearCanvas(set, get, {
-      files: get().files.map((one) => (one.id === file.id ? file : one)),
+      files: get().files.map((one) => (one.id === file.id ? withChangesSince(file, one) : one)),
       slides: [...get().slides.filter((slide) => slide.fileId !== file.id), ...slides],
       slidesEnabled: true,
       ...fields,
     })
     if (!options.keepEditorMode) get().setEditorMode('design')
     confirmFileLoaded(file.id, ownIdOf(get(), file.id, read.json.id))
+    // From here on they are part of every save.
+    settleFieldChanges(file.id, pendingFieldChanges(file.id) ?? {})
     if (slides[0]) showSlide(set, get, slides[0], place)
   })
   noteFileLoad(file.id, 'loaded')

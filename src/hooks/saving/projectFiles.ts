@@ -21,6 +21,12 @@ function storeFileOf(entry: ProjectFileEntry, content: Partial<HeskFile> | null)
   }
 }
 
+/** The record of a file before its content is read: without the fields that come from there. */
+export const asListed = (file: StoreFile): StoreFile => {
+  const { id, name, filename, fileType, createdAt, updatedAt, defaultSize } = file
+  return { id, name, filename, fileType, createdAt, updatedAt, defaultSize }
+}
+
 /**
  * The project's files as the editor's list holds them. An entry without an id gets the one that its file has: under a
  * new one with every opening, nothing that points at the file would find it again.

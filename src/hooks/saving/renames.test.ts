@@ -54,6 +54,14 @@ it('tells the console where the presentation that it has loaded lies now', async
   expect(getState().ovcActivePresentationFilePath).toBe(`${folder}/New.hesk`)
 })
 
+it('takes the picture of a file along, by which lists show it', async () => {
+  const pictures = `${getProjectFileService().projectPath}/previews/files`
+  await disk.text(`${pictures}/Song_thumb.webp`, 'picture')
+  getState().renameFile('Song', 'New')
+  await settled()
+  expect(disk.getAllPaths().filter((path) => path.startsWith(pictures))).toEqual([`${pictures}/New_thumb.webp`])
+})
+
 it('renames a new file whose first name was taken', async () => {
   const id = getState().addFile('Taken', 'presentation', canvas)
   getState().renameFile(id, 'Mine')
@@ -68,6 +76,38 @@ it('deletes a new file whose name was taken, and not the other one', async () =>
   await settled()
   expect(namesOnDisk()).toEqual(['Song', 'Taken'])
   expect(wordsOf(await fileOnDisk(disk, 'Taken'))).toEqual({ t: 'taken' })
+})
+
+it('keeps the new name of a file that is renamed while it is being opened', async () => {
+  let go = () => {}
+  disk.slow = [{ match: /files\/Song\.hesk$/, wait: new Promise((resolve) => (go = () => resolve())) }]
+  const opened = getState().setActiveFile('Song')
+  await new Promise((resolve) => setTimeout(resolve))
+  getState().renameFile('Song', 'Hymn')
+  go()
+  await opened
+  getState().createSlide('typed after')
+  await settled()
+  expect([namesOnDisk(), filenameOf('Song')]).toEqual([['Hymn', 'Taken'], 'Hymn.hesk'])
+  expect(await fileOnDisk(disk, 'Hymn')).toMatchObject({ name: 'Hymn', slides: [{}, { name: 'typed after' }] })
+})
+
+it('gives an open document its new name wherever it is renamed', async () => {
+  const id = getState().addFile('Sermon', 'document', canvas)
+  await settled()
+  getState().renameFile(id, 'Easter Sermon')
+  await settled()
+  expect(getState().documents.map(({ name }) => name)).toEqual(['Easter Sermon'])
+  expect(await fileOnDisk(disk, 'Easter Sermon')).toMatchObject({ id, name: 'Easter Sermon' })
+})
+
+it('stays with the project’s files when the open one is deleted there and the next is a document', async () => {
+  await openProject(disk, [storedFile('Notes', {}, { type: 'document' } as never), storedFile('Song', { s: 'song' })])
+  await getState().setActiveFile('Song')
+  getState().setEditorMode('projects')
+  getState().deleteFile('Song')
+  await settled()
+  expect(getState()).toMatchObject({ activeFileId: 'Notes', activeDocumentId: 'Notes', editorMode: 'projects' })
 })
 
 it('has copied and deleted files before a flush ends', async () => {

@@ -12,6 +12,7 @@ import {
   type,
   wordsOf,
 } from './savingFixture.ts'
+import { savingPorts } from './savingPorts.ts'
 
 let disk: TroubledBackend
 beforeEach(async () => {
@@ -46,6 +47,31 @@ it.each([true, false])(
   },
 )
 
+it('brings back nothing that the file got after the version, but its name', async () => {
+  getState().renameFile('a', 'Renamed')
+  await getState().flushAutoSaveNow()
+  const path = versionedPathOf('a')!
+  const [version] = await fileVersions.list(path)
+  getState().setFileArrangements('a', [{ id: 'later', name: 'Later', groupIds: [] } as never])
+  getState().setFileThemeId('a', 'later')
+  await getState().flushAutoSaveNow()
+  expect(await fileOnDisk(disk, 'Renamed')).toMatchObject({ themeId: 'later', arrangements: [{ id: 'later' }] })
+  await restoreVersionAndReload(path, version!.id, 'a')
+  type('after')
+  await getState().flushAutoSaveNow()
+  const { name, themeId, arrangements } = await fileOnDisk(disk, 'Renamed')
+  expect([name, themeId, arrangements]).toEqual(['Renamed', undefined, undefined])
+})
+
+it('shows the restored slides in the console too', async () => {
+  const path = versionedPathOf('a')!
+  const [version] = await fileVersions.list(path)
+  const refresh = vi.spyOn(savingPorts.presenting, 'refreshFromSavedFile')
+  await restoreVersionAndReload(path, version!.id, 'a')
+  await getState().flushAutoSaveNow()
+  expect(refresh.mock.calls.map(([id, content]) => [id, wordsOf(content)])).toEqual([['a', { a1: 'old' }]])
+})
+
 it('restores nothing while the latest edits are on no disk', async () => {
   const path = versionedPathOf('a')!
   const [version] = await fileVersions.list(path)
@@ -62,9 +88,12 @@ it('shows a restored document again, beside which its presentation is the open f
   const [empty, typed] = [content(), { type: 'doc', content: [{ type: 'heading' }] }]
   getState().updateDocumentMetadata(id, { content: typed, updatedAt: Date.now() })
   await getState().flushAutoSaveNow()
+  getState().renameFile(id, 'Easter')
   await getState().setActiveFile('b', { keepEditorMode: true })
+  await getState().flushAutoSaveNow()
   const path = versionedPathOf(id)!
-  const [version] = await fileVersions.list(path)
+  const version = (await fileVersions.list(path)).at(-1)
   await restoreVersionAndReload(path, version!.id, id)
   expect([getState().activeDocumentId, content()]).toEqual([id, empty])
+  expect(getState().documents.map((document) => document.name)).toEqual(['Easter'])
 })

@@ -5,6 +5,7 @@ import IconButton from '@mui/material/IconButton'
 import { useCallback, useRef, useState } from 'react'
 import { OptionsMenu } from '../../ui/menus/OptionsMenu.tsx'
 import { NameField } from '../../ui/fields/NameField.tsx'
+import { filePlaced } from '../../hooks/saving/fileTurns.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { confirmService } from '../../services/app/confirmService.ts'
 import { toastService } from '../../services/app/toastService.ts'
@@ -22,7 +23,9 @@ const { getState } = useEditorStore
 
 export const FileIcon = ({ kind }: { kind: string }) => (kind === 'document' ? <ArticleOutlined /> : <BrushOutlined />)
 
-async function readFilePicture(filename: string): Promise<string | null> {
+async function readFilePicture(filename: string, fileId = ''): Promise<string | null> {
+  // It moves with a file that is just being renamed.
+  await filePlaced(fileId)
   const { stem, folder } = splitFilePath(filename)
   const bytes = await getProjectFileService()
     .readThumbnail(`files/${fileThumbnailName(stem, folder)}`)
@@ -48,7 +51,9 @@ export function FileCard({ listed, onOpen }: { listed: ListedProjectFile; onOpen
   const { filename, name, kind, file } = listed
   const slides = useEditorStore((state) => state.slides)
   const isOpen = useEditorStore((state) => state.activeFileId === file?.id)
-  const [picture, place] = useAnswerWhenSeen(useCallback(() => readFilePicture(filename), [filename]))
+  const [picture, place] = useAnswerWhenSeen(
+    useCallback(() => readFilePicture(filename, file?.id), [filename, file?.id]),
+  )
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   const [isRenaming, setRenaming] = useState(false)
   const options = useRef<HTMLButtonElement>(null)

@@ -1,6 +1,7 @@
 import { shownFileId } from '../../../hooks/documents/documentSlides.ts'
 import { command } from '../../../ui/commands/command.ts'
 import { saveBeforeLeaving } from '../../../hooks/saving/leaveProject.ts'
+import { versionedPathOf } from '../../../hooks/saving/restoreVersion.ts'
 import { fileDialogs } from '../../../projects/files/fileDialogs.ts'
 import { hasHost } from '../../../services/app/hasHost.ts'
 import { saveBeforeReload } from '../../../ui/errors/saveBeforeReload.ts'
@@ -8,7 +9,8 @@ import { saveBeforeReload } from '../../../ui/errors/saveBeforeReload.ts'
 export default [
   command({
     id: 'version-history',
-    when: (state) => state.activeFileId !== null,
+    // A draft has none yet, and those of a project that another window shares are there.
+    when: (state) => versionedPathOf(shownFileId(state) ?? '') !== null,
     run: ({ getState }) => fileDialogs.open({ kind: 'versions', fileId: shownFileId(getState())! }),
   }),
   command({

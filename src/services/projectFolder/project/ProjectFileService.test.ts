@@ -126,6 +126,16 @@ it('keeps what another computer saved into an open file, and says so', async () 
   for (const own of ['3', '4']) await service.writeFile('a.hesk', edited(own))
   expect(snapshot.mock.calls).toEqual([[path]])
   expect(warning.mock.calls).toEqual([[expect.stringContaining('"Song" was also changed elsewhere'), 10_000]])
+  // Renamed there and back, with an edit in between.
+  await service.renameFile('a.hesk', 'b.hesk')
+  await service.writeFile('b.hesk', edited('5'))
+  await service.renameFile('b.hesk', 'a.hesk')
+  await service.writeFile('a.hesk', edited('6'))
+  expect(warning).toHaveBeenCalledTimes(1)
+  await disk.text(path, JSON.stringify(edited('of another again')))
+  await service.renameFile('a.hesk', 'b.hesk')
+  await service.writeFile('b.hesk', edited('7'))
+  expect(warning).toHaveBeenCalledTimes(2)
 })
 
 it('writes nothing into a read-only shared project but pictures beside it', async () => {

@@ -21,7 +21,7 @@ import { completeManifest } from './openManifest.ts'
 import { buildProjectManifest } from './projectLayout.ts'
 import { projectPorts } from './projectPorts.ts'
 import { withProjectFileLock, withProjectPathLock } from './projectPathLock.ts'
-import { reconcileManifestFiles } from './reconcileManifestFiles.ts'
+import { reconcileManifestFiles, thumbnailPath } from './reconcileManifestFiles.ts'
 import { scopeStorageBackend, storageKey } from '../storage/scopeBackend.ts'
 import { mergeWithDisk } from './writeMerge.ts'
 
@@ -168,8 +168,9 @@ export class ProjectFileService {
   private async movePreview(from: string, to: string): Promise<void> {
     const bytes = await this.api.preview.read(this.previewsRoot, from)
     if (!bytes) return
-    await this.api.preview.write(this.previewsRoot, to, bytes)
+    // First: where only the letters' case differs, both names can be one file's.
     await this.api.preview.delete?.(this.previewsRoot, from)
+    await this.api.preview.write(this.previewsRoot, to, bytes)
   }
   /** Another service of this window wrote the manifest: its changes show here, this one's unsaved ones stay. */
   private takeOver(written: ProjectManifest): void {
@@ -277,7 +278,21 @@ export class ProjectFileService {
   }
 
   async renameFile(oldName: string, newName: string): Promise<void> {
-    if (!this.isReadOnly()) await this.api.heskfile.rename(this.filePath(oldName), this.filePath(newName))
+    if (this.isReadOnly()) return
+    const [from, to] = [this.filePath(oldName), this.filePath(newName)]
+    await this.api.heskfile.rename(from, to)
+    const [known, seen] = [this.known.get(from), this.seen.get(from)]
+    this.forgetPath(from)
+    // What had the name before is no other computer's version of this file.
+    this.forgetPath(to)
+    if (known) this.known.set(to, known)
+    if (seen !== undefined) this.seen.set(to, seen)
+    // Else lists would show the file without its picture until it is edited.
+    if (oldName !== newName) await this.movePreview(thumbnailPath(oldName), thumbnailPath(newName)).catch(() => {})
+  }
+  private forgetPath(path: string): void {
+    this.known.delete(path)
+    this.seen.delete(path)
   }
   async deleteFile(name: string): Promise<void> {
     if (!this.isReadOnly()) await this.api.heskfile.delete(this.filePath(name))

@@ -17,7 +17,8 @@ function groupBy<T, K>(list: readonly T[], keyOf: (item: T) => K): Map<K, T[]> {
   return groups
 }
 const stemOf = (filename: string) => splitFilePath(filename).stem
-const thumbnailPath = (filename: string) => {
+/** Below `previews/`. */
+export const thumbnailPath = (filename: string): string => {
   const { stem, folder } = splitFilePath(filename)
   return `files/${fileThumbnailName(stem, folder)}`
 }
