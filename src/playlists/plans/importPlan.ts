@@ -25,11 +25,7 @@ async function createPlaylistFromPlan(plan: PlanSummary) {
     lastSyncedAt: Date.now(),
     syncedItemIds: linkedPlanItemIds(items),
   }
-  const preService = details.items.filter(
-    ({ servicePosition, itemType }) => servicePosition === 'pre' && itemType !== 'header',
-  )
-  const secondsBefore = preService.reduce((sum, { length = 0 }) => sum + length, 0)
-  const content = { items, pcoLink, serviceStart: serviceStartOf(details.plan.serviceStartsAt, secondsBefore) }
+  const content = { items, pcoLink, serviceStart: serviceStartOf(details.plan.serviceStartsAt) }
   const wanted = { name: pcoLink.planName, playlistType: 'hesk' as const, content }
   const { id } = await useEditorStore.getState().addPlaylist('', wanted)
   const found = items.filter((item) => item.kind === 'item' && !isMissingSong(item)).length

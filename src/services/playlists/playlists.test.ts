@@ -8,7 +8,7 @@ import {
   newTimedItem,
   renameArrangement,
 } from './items.ts'
-import { formatTotal, lengthFromFields, parseLength, serviceStartOf, timetableOf } from './times.ts'
+import { formatTotal, lengthFromFields, parseLength, timetableOf } from './times.ts'
 
 const rows = (...ids: string[]) => ids.map((id) => ({ ...newTimedItem(), id }))
 
@@ -62,9 +62,4 @@ test('rows start after those above them, also past midnight; a section takes no 
   const { starts, ends, totalSec } = timetableOf({ items, serviceStart: '23:30' })
   expect([[...starts.values()], ends, formatTotal(totalSec)]).toEqual([['23:30', '23:30', '23:31'], '00:31', '1:01:30'])
   expect(timetableOf({ items })).toMatchObject({ ends: null, starts: { size: 0 } })
-})
-
-test('a service with a countdown of five minutes before it begins five minutes earlier', () => {
-  const times = [0, 300].map((secondsBefore) => serviceStartOf('2027-01-10T10:00:00', secondsBefore))
-  expect([...times, serviceStartOf(undefined, 300)]).toEqual(['10:00', '09:55', undefined])
 })

@@ -51,8 +51,8 @@ export function timetableOf({ items, serviceStart }: Pick<Playlist, 'items' | 's
   return { starts, ends: hours ? clockAfter(totalSec) : null, totalSec }
 }
 
-/** The time on this machine's clock, as a playlist keeps its start. What comes before the service begins earlier. */
-export function serviceStartOf(instant: string | undefined, secondsBefore = 0): string | undefined {
-  const time = new Date(Date.parse(instant ?? '') - secondsBefore * 1000)
+/** The time on this machine's clock, as a playlist keeps its start. */
+export function serviceStartOf(instant: string | undefined): string | undefined {
+  const time = new Date(instant ?? '')
   return Number.isNaN(time.getTime()) ? undefined : `${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`
 }
