@@ -28,6 +28,14 @@ it('finds the file through the local copy and completes what it lacks', async ()
   expect(await loadConfig()).toMatchObject({ motionsFolder: '/w/Motions', lastOpenedProject: 'p' })
 })
 
+it('keeps to its own folder when another computer shares the workspace', async () => {
+  stored.set('vty_app_config', '{"libraryPath":"/home/anna/Dropbox/Church"}')
+  const ofBen = { libraryPath: '/Users/ben/Dropbox/Church', motionsFolder: '/Users/ben/Dropbox/Church/Motions' }
+  files.set('/home/anna/Dropbox/Church/app-config.json', new TextEncoder().encode(JSON.stringify(ofBen)))
+  const ofAnna = { libraryPath: '/home/anna/Dropbox/Church', motionsFolder: '/home/anna/Dropbox/Church/Motions' }
+  expect(await loadConfig()).toMatchObject(ofAnna)
+})
+
 it('survives a damaged file and keeps every one of several updates', async () => {
   setConfigPath('/w/')
   expect(isConfigPathFor('/w')).toBe(true)

@@ -53,11 +53,22 @@ function complete(stored: Partial<AppConfig>): AppConfig {
 const isRecord = (value: unknown): value is Partial<AppConfig> =>
   value !== null && typeof value === 'object' && !Array.isArray(value)
 
+/** The file travels with its folder: another computer, or the same stick in another place, wrote its own path into it. */
+function placeIn(folder: string, stored: Partial<AppConfig>): Partial<AppConfig> {
+  const { libraryPath: former, motionsFolder } = stored
+  const isInside = former && motionsFolder?.startsWith(`${former}/`)
+  return {
+    ...stored,
+    libraryPath: folder,
+    ...(isInside && { motionsFolder: folder + motionsFolder!.slice(former.length) }),
+  }
+}
+
 async function readFile(path: string): Promise<Partial<AppConfig> | null> {
   try {
     const bytes = await globalThis.desktopAPI!.fs.readFile(path)
     const value: unknown = bytes && JSON.parse(new TextDecoder().decode(bytes))
-    return isRecord(value) ? value : null
+    return isRecord(value) ? placeIn(path.slice(0, -fileName.length - 1), value) : null
   } catch {
     return null
   }
@@ -71,7 +82,7 @@ async function recoverCopy(): Promise<Partial<AppConfig> | null> {
   // Its drive may not be there yet: the usual folder in its place would be told to the host, and end its memory too.
   const isChosen = stored !== null || !root.replaceAll('\\', '/').endsWith(`/${usualWorkspaceName}`)
   if (!isChosen) return null
-  const copy = { ...stored, libraryPath: stored?.libraryPath || root }
+  const copy = { ...stored, libraryPath: root }
   if (!cached) writeLocal(storageKey, copy)
   return copy
 }
