@@ -1,8 +1,9 @@
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { findMissingWorkspace, missingWorkspaceText } from '../../services/app/workspaceRoot.ts'
 import { lastSegment } from '../../services/projectFolder/library/folderPaths.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
-import { reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
+import { endsInTime, reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
 import { isOnDisk } from '../../services/projectFolder/project/workspaceFolders.ts'
 import { folderState } from '../../hooks/projectFolder/folderState.ts'
 import type { ProjectFolderContextValue } from '../../hooks/projectFolder/useProjectFolderV2.tsx'
@@ -147,12 +148,23 @@ async function landWithoutDrive(options: StartOptions): Promise<boolean> {
   return true
 }
 
+/** Its projects are all still there, once the drive is. */
+async function landWithoutWorkspace(options: StartOptions): Promise<boolean> {
+  if (options.last.storageMode === 'dropbox') return false
+  const look = findMissingWorkspace().catch(() => null)
+  const missing = (await endsInTime(look)) ? await look : null
+  if (missing) landAtHome(options, missingWorkspaceText(missing))
+  return missing !== null
+}
+
 /** Opens what the person left, or lands where they were. Every step that fails leads to the next. */
 export async function startProject(options: StartOptions): Promise<void> {
   const { getState, lastMode } = options
   const pack = await openPack(options)
   if (!pack && (await landWithoutDrive(options))) return
-  const opened = pack ?? (await openByFolder(options)) ?? (await openById(options))
+  const found = pack ?? (await openByFolder(options))
+  if (!found && (await landWithoutWorkspace(options))) return
+  const opened = found ?? (await openById(options))
   if (opened) return finish(options, opened)
   if (options.last.id && options.last.storageMode === 'dropbox')
     return landAtHome(options, 'Your last project lies in Dropbox, which can’t be reached right now.')

@@ -19,6 +19,16 @@ export async function findWorkspace(): Promise<string> {
   const usual = await getDefaultWorkspaceRoot()
   return (await globalThis.desktopAPI!.fs.exists(usual)) ? usual : ''
 }
+/** The folder that the person chose, while it isn't there: its drive is unplugged, or somebody renamed it in the cloud. */
+export async function findMissingWorkspace(): Promise<string | null> {
+  const chosen = hasHost() ? (await loadConfig()).libraryPath : ''
+  if (!chosen) return null
+  const { fs } = globalThis.desktopAPI!
+  await fs.addAllowedPath(chosen)
+  return (await fs.exists(chosen)) ? null : chosen
+}
+export const missingWorkspaceText = (folder: string): string =>
+  `Your workspace folder is not at ${folder}. Connect its drive and start Hesk Editor again, or choose the folder under File ▸ Settings ▸ Storage.`
 export const getSettingsFilePath = (root: string, name: string): string => `${root}/Settings/${name}`
 
 /** Older versions kept the folder in small letters. */
