@@ -15,6 +15,7 @@ beforeEach(() => {
   vi.stubGlobal('desktopAPI', {
     isDesktopHost: true,
     fs: {
+      exists: async () => true,
       readFile: async (path: string) => files.get(path) ?? null,
       writeFile: async (path: string, data: Uint8Array) => void files.set(path, data),
     },

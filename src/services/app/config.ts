@@ -35,6 +35,7 @@ export const createDefaultConfig = (): AppConfig => ({
 })
 
 const fileIn = (folder: string) => `${folder}${folder.endsWith('/') ? '' : '/'}${fileName}`
+const folderOf = (path: string) => path.slice(0, -fileName.length - 1)
 export function setConfigPath(folder: string): void {
   configPath = fileIn(folder)
   cached = null
@@ -68,7 +69,7 @@ async function readFile(path: string): Promise<Partial<AppConfig> | null> {
   try {
     const bytes = await globalThis.desktopAPI!.fs.readFile(path)
     const value: unknown = bytes && JSON.parse(new TextDecoder().decode(bytes))
-    return isRecord(value) ? placeIn(path.slice(0, -fileName.length - 1), value) : null
+    return isRecord(value) ? placeIn(folderOf(path), value) : null
   } catch {
     return null
   }
@@ -99,7 +100,8 @@ export async function loadConfig(): Promise<AppConfig> {
 
 export async function saveConfig(config: AppConfig): Promise<void> {
   cached = config
-  if (hasHost() && configPath) {
+  // A folder that isn't there now must not be made anew: see `requireWorkspace`.
+  if (hasHost() && configPath && (await globalThis.desktopAPI!.fs.exists(folderOf(configPath)))) {
     const bytes = new TextEncoder().encode(JSON.stringify(config, null, 2))
     await globalThis.desktopAPI!.fs.writeFile(configPath, bytes).catch(() => {})
   }

@@ -29,6 +29,11 @@ export async function findMissingWorkspace(): Promise<string | null> {
 }
 export const missingWorkspaceText = (folder: string): string =>
   `Your workspace folder is not at ${folder}. Connect its drive and start Hesk Editor again, or choose the folder under File ▸ Settings ▸ Storage.`
+/** Made anew, an empty one would take the place of the real one, for everybody who shares it. */
+export async function requireWorkspace(): Promise<void> {
+  const missing = await findMissingWorkspace()
+  if (missing) throw new Error(missingWorkspaceText(missing))
+}
 export const getSettingsFilePath = (root: string, name: string): string => `${root}/Settings/${name}`
 
 /** Older versions kept the folder in small letters. */

@@ -1,10 +1,5 @@
 import { hasHost } from '../../app/hasHost.ts'
-import {
-  findMissingWorkspace,
-  findWorkspace,
-  missingWorkspaceText,
-  onWorkspaceRootChanged,
-} from '../../app/workspaceRoot.ts'
+import { findWorkspace, onWorkspaceRootChanged, requireWorkspace } from '../../app/workspaceRoot.ts'
 import { createWorkspaceProject, deleteProjectFolder } from '../project/libraryFolderService.ts'
 import { projectPorts } from '../project/projectPorts.ts'
 import type { ProjectSummary } from '../project/projectSummary.ts'
@@ -96,8 +91,7 @@ export class ProjectListing {
       if (load === this.loads) this.watch(libraryPath)
       if (!libraryPath && hasHost()) return
       // An empty list would look like the loss of every project.
-      const missing = await findMissingWorkspace()
-      if (missing) throw new Error(missingWorkspaceText(missing))
+      await requireWorkspace()
       const lists = await Promise.all([
         listWorkspaceProjects(libraryPath),
         listDownloadedPacks(libraryPath),
