@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { _resetCache, isConfigPathFor, loadConfig, setConfigPath, updateConfig } from './config.ts'
-import { readWorkspaceSettingsFile } from './workspaceRoot.ts'
+import { findWorkspace, readWorkspaceSettingsFile } from './workspaceRoot.ts'
 
 const files = new Map<string, Uint8Array>()
 const stored = new Map<string, string>()
@@ -46,6 +46,16 @@ it('survives a damaged file and keeps every one of several updates', async () =>
     lastOpenedProject: 'a',
     lastEditorMode: 'design',
   })
+})
+
+it('stays in the usual workspace when the desktop gives its documents another name', async () => {
+  const exists = async (path: string) => path === '/home/anna/Documents/Hesk Editor'
+  Object.assign(globalThis.desktopAPI!, {
+    fs: { ...globalThis.desktopAPI!.fs, exists },
+    getDocumentsPath: async () => '/home/anna/Dokumente',
+    workspace: { getRoot: async () => '/home/anna/Documents/Hesk Editor' },
+  })
+  expect(await findWorkspace()).toBe('/home/anna/Documents/Hesk Editor')
 })
 
 it('reads settings from the older folder and says so once', async () => {

@@ -4,9 +4,21 @@ import { hasHost } from './hasHost.ts'
 const subscribers = new Set<() => void>()
 const warned = new Set<string>()
 
+/** Linux desktops that change their language get another folder for documents, and everything stays in the first. */
+async function findFormerRoot(usual: string): Promise<string | null> {
+  try {
+    const { fs, workspace } = globalThis.desktopAPI!
+    if (await fs.exists(usual)) return null
+    const former = await workspace.getRoot()
+    return former.endsWith(`/${usualWorkspaceName}`) && (await fs.exists(former)) ? former : null
+  } catch {
+    return null
+  }
+}
 export async function getDefaultWorkspaceRoot(): Promise<string> {
-  const documents = hasHost() ? await globalThis.desktopAPI!.getDocumentsPath() : '~/Documents'
-  return `${documents}/${usualWorkspaceName}`
+  if (!hasHost()) return `~/Documents/${usualWorkspaceName}`
+  const usual = `${await globalThis.desktopAPI!.getDocumentsPath()}/${usualWorkspaceName}`
+  return (await findFormerRoot(usual)) ?? usual
 }
 export async function getWorkspaceRoot(): Promise<string> {
   const config = await loadConfig().catch(() => null)
