@@ -37,6 +37,16 @@ it('keeps to its own folder when another computer shares the workspace', async (
   expect(await loadConfig()).toMatchObject(ofAnna)
 })
 
+it('leaves what another computer has changed meanwhile', async () => {
+  const store = (config: object) => files.set('/w/app-config.json', new TextEncoder().encode(JSON.stringify(config)))
+  setConfigPath('/w')
+  store({ activeBrandId: 'old' })
+  await loadConfig()
+  store({ activeBrandId: 'new' })
+  await updateConfig({ lastEditorMode: 'design' })
+  expect(await loadConfig()).toMatchObject({ activeBrandId: 'new', lastEditorMode: 'design' })
+})
+
 it('survives a damaged file and keeps every one of several updates', async () => {
   setConfigPath('/w/')
   expect(isConfigPathFor('/w')).toBe(true)

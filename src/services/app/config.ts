@@ -111,7 +111,13 @@ export async function saveConfig(config: AppConfig): Promise<void> {
 
 /** One after the other, so that no update saves over another's fields. */
 export function updateConfig(change: Partial<AppConfig>): Promise<void> {
-  const turn = updates.then(async () => saveConfig({ ...(await loadConfig()), ...change }))
+  const turn = updates.then(async () => {
+    const known = (cached = { ...(await loadConfig()), ...change })
+    const path = configPath
+    // Another computer with the same workspace may have changed other fields since.
+    const stored = hasHost() && path ? await readFile(path) : null
+    if (path === configPath) await saveConfig({ ...known, ...stored, ...change })
+  })
   updates = turn.catch(() => {})
   return turn
 }
