@@ -12,7 +12,11 @@ import { isSameFolder } from '../../services/projectFolder/library/folderPaths.t
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
 import { getProjectListing } from '../../services/projectFolder/library/projectListing.ts'
 import type { HeskFile, StoreFile } from '../../model/records.ts'
-import { createWorkspaceProject, listFolder } from '../../services/projectFolder/project/libraryFolderService.ts'
+import {
+  createWorkspaceProject,
+  initLibraryFolder,
+  listFolder,
+} from '../../services/projectFolder/project/libraryFolderService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { tellMissing, withoutLoadable } from '../../projects/looseFiles/missingMedia.ts'
 import { openProjectFile } from '../../projects/files/openProjectFile.ts'
@@ -39,6 +43,7 @@ export async function resolveSaveLocation(location: SaveLocation): Promise<strin
       void getProjectListing().refresh()
       return folder
     }
+    await initLibraryFolder(await getWorkspaceRoot())
     await ensureLibraryReady()
     const folder = await ensureLibraryProject()
     if (!folder) toastService.error('Library path not set.')

@@ -96,6 +96,19 @@ it('keeps the last project in mind while the stick with the whole workspace is u
   expect([calls, toast.mock.lastCall![0]]).toEqual([[], expect.stringContaining('is not at /stick/Church.')])
 })
 
+it('says at the very first start that the usual folder can not be made', async () => {
+  const exists = async () => false
+  const api = { isDesktopHost: true, fs: { exists }, getDocumentsPath: async () => '/locked' }
+  vi.stubGlobal('desktopAPI', api)
+  vi.stubGlobal('localStorage', { getItem: () => null })
+  const toast = vi.spyOn(toastService, 'error').mockImplementation(() => {})
+  const project = { createNewProject: async () => Promise.reject(new Error('EACCES: /locked/Hesk Editor')) }
+  await startProject(options({ project }))
+  vi.unstubAllGlobals()
+  _resetCache()
+  expect(toast.mock.lastCall![0]).toMatch(/choose a folder.*EACCES/)
+})
+
 it('keeps the last project in mind while its Dropbox is out of reach', async () => {
   const toast = vi.spyOn(toastService, 'error').mockImplementation(() => {})
   const project = { openExistingProject: async () => null }

@@ -1,6 +1,8 @@
 import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { errorText } from '../../services/app/errorText.ts'
+import { hasHost } from '../../services/app/hasHost.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { findMissingWorkspace, missingWorkspaceText } from '../../services/app/workspaceRoot.ts'
+import { findMissingWorkspace, findWorkspace, missingWorkspaceText } from '../../services/app/workspaceRoot.ts'
 import { lastSegment } from '../../services/projectFolder/library/folderPaths.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { endsInTime, reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
@@ -121,6 +123,9 @@ async function openPack({ project, packProjectId }: StartOptions): Promise<Opene
   return opened
 }
 
+const noPlaceText = (error: unknown) =>
+  `There is no place for your projects yet: choose a folder under File ▸ Settings ▸ Storage. (${errorText(error)})`
+
 async function createUntitled(options: StartOptions): Promise<void> {
   console.log(`${tag} No existing project found, creating Untitled project`)
   try {
@@ -133,6 +138,7 @@ async function createUntitled(options: StartOptions): Promise<void> {
     await restoreLastState(options, made)
   } catch (error) {
     console.error(`${tag} Failed to create temp project:`, error)
+    if (hasHost() && !(await findWorkspace().catch(() => ''))) toastService.error(noPlaceText(error), 12_000)
   }
 }
 

@@ -4,11 +4,13 @@ import { ensureLibraryProject } from '../../hooks/projectFolder/importTarget.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { updateConfig } from '../../services/app/config.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
 import { projectFolder } from '../projectFolder.ts'
 import { projectStarted } from '../projectStart.ts'
 import { fileDialogs } from './fileDialogs.ts'
 import { isSameFolder } from '../../services/projectFolder/library/folderPaths.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
+import { initLibraryFolder } from '../../services/projectFolder/project/libraryFolderService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { openOrRegisterProjectFolder } from '../../services/projectFolder/library/openOrRegisterProjectFolder.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
@@ -184,6 +186,8 @@ export async function editTheme(get: EditorGet, themeId: string): Promise<void> 
 
 /** Makes the library the open project. Fails with a sentence for the user. */
 export async function openLibraryProject(): Promise<void> {
+  // Says why there can be none, as in a folder without the right to write.
+  await initLibraryFolder(await getWorkspaceRoot())
   await ensureLibraryReady()
   const folder = await ensureLibraryProject()
   if (!folder) throw new Error('Library not initialised — complete setup first.')
