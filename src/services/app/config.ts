@@ -41,9 +41,16 @@ export function setConfigPath(folder: string): void {
   cached = null
 }
 export const isConfigPathFor = (folder: string): boolean => configPath === fileIn(folder)
+const found = new Set<string>()
 export function _resetCache(): void {
   cached = null
   configPath = null
+  found.clear()
+}
+/** Asked until the folder is there, and no more: the answer waits for every save that is under way in it. */
+export async function isFolderFound(folder: string): Promise<boolean> {
+  if (!found.has(folder) && (await globalThis.desktopAPI!.fs.exists(folder))) found.add(folder)
+  return found.has(folder)
 }
 
 function complete(stored: Partial<AppConfig>): AppConfig {
@@ -101,7 +108,7 @@ export async function loadConfig(): Promise<AppConfig> {
 export async function saveConfig(config: AppConfig): Promise<void> {
   cached = config
   // A folder that isn't there now must not be made anew: see `requireWorkspace`.
-  if (hasHost() && configPath && (await globalThis.desktopAPI!.fs.exists(folderOf(configPath)))) {
+  if (hasHost() && configPath && (await isFolderFound(folderOf(configPath)))) {
     const bytes = new TextEncoder().encode(JSON.stringify(config, null, 2))
     await globalThis.desktopAPI!.fs.writeFile(configPath, bytes).catch(() => {})
   }

@@ -1,4 +1,4 @@
-import { loadConfig, usualWorkspaceName } from './config.ts'
+import { isFolderFound, loadConfig, usualWorkspaceName } from './config.ts'
 import { hasHost } from './hasHost.ts'
 
 const subscribers = new Set<() => void>()
@@ -7,10 +7,10 @@ const warned = new Set<string>()
 /** Linux desktops that change their language get another folder for documents, and everything stays in the first. */
 async function findFormerRoot(usual: string): Promise<string | null> {
   try {
-    const { fs, workspace } = globalThis.desktopAPI!
-    if (await fs.exists(usual)) return null
+    const { workspace } = globalThis.desktopAPI!
+    if (await isFolderFound(usual)) return null
     const former = await workspace.getRoot()
-    return former.endsWith(`/${usualWorkspaceName}`) && (await fs.exists(former)) ? former : null
+    return former.endsWith(`/${usualWorkspaceName}`) && (await isFolderFound(former)) ? former : null
   } catch {
     return null
   }
@@ -29,7 +29,7 @@ export async function findWorkspace(): Promise<string> {
   const chosen = (await loadConfig()).libraryPath
   if (chosen || !hasHost()) return chosen
   const usual = await getDefaultWorkspaceRoot()
-  return (await globalThis.desktopAPI!.fs.exists(usual)) ? usual : ''
+  return (await isFolderFound(usual)) ? usual : ''
 }
 /** The folder that the person chose, while it isn't there: its drive is unplugged, or somebody renamed it in the cloud. */
 export async function findMissingWorkspace(): Promise<string | null> {
@@ -43,8 +43,9 @@ export const missingWorkspaceText = (folder: string): string =>
   `Your workspace folder is not at ${folder}. Connect its drive and start Hesk Editor again, or choose the folder under File ▸ Settings ▸ Storage.`
 /** Made anew, an empty one would take the place of the real one, for everybody who shares it. */
 export async function requireWorkspace(): Promise<void> {
-  const missing = await findMissingWorkspace()
-  if (missing) throw new Error(missingWorkspaceText(missing))
+  const chosen = hasHost() ? (await loadConfig()).libraryPath : ''
+  if (!chosen || (await isFolderFound(chosen)) || !(await findMissingWorkspace())) return
+  throw new Error(missingWorkspaceText(chosen))
 }
 export const getSettingsFilePath = (root: string, name: string): string => `${root}/Settings/${name}`
 

@@ -1,5 +1,10 @@
 import { hasHost } from '../../app/hasHost.ts'
-import { findWorkspace, onWorkspaceRootChanged, requireWorkspace } from '../../app/workspaceRoot.ts'
+import {
+  findMissingWorkspace,
+  findWorkspace,
+  missingWorkspaceText,
+  onWorkspaceRootChanged,
+} from '../../app/workspaceRoot.ts'
 import { createWorkspaceProject, deleteProjectFolder } from '../project/libraryFolderService.ts'
 import { projectPorts } from '../project/projectPorts.ts'
 import type { ProjectSummary } from '../project/projectSummary.ts'
@@ -91,7 +96,8 @@ export class ProjectListing {
       if (load === this.loads) this.watch(libraryPath)
       if (!libraryPath && hasHost()) return
       // An empty list would look like the loss of every project.
-      await requireWorkspace()
+      const missing = await findMissingWorkspace()
+      if (missing) throw new Error(missingWorkspaceText(missing))
       const lists = await Promise.all([
         listWorkspaceProjects(libraryPath),
         listDownloadedPacks(libraryPath),
