@@ -1,4 +1,4 @@
-import { ensureLibraryProject } from '../../hooks/projectFolder/importTarget.ts'
+import { ensureLibraryProject, makeLibraryProject } from '../../hooks/projectFolder/importTarget.ts'
 import { keepDraft } from '../../hooks/saving/fileActions.ts'
 import { buildFileContent } from '../../hooks/saving/fileContent.ts'
 import { filesPlaced } from '../../hooks/saving/fileTurns.ts'
@@ -12,11 +12,7 @@ import { isSameFolder } from '../../services/projectFolder/library/folderPaths.t
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
 import { getProjectListing } from '../../services/projectFolder/library/projectListing.ts'
 import type { HeskFile, StoreFile } from '../../model/records.ts'
-import {
-  createWorkspaceProject,
-  initLibraryFolder,
-  listFolder,
-} from '../../services/projectFolder/project/libraryFolderService.ts'
+import { createWorkspaceProject, listFolder } from '../../services/projectFolder/project/libraryFolderService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { tellMissing, withoutLoadable } from '../../projects/looseFiles/missingMedia.ts'
 import { openProjectFile } from '../../projects/files/openProjectFile.ts'
@@ -43,9 +39,8 @@ export async function resolveSaveLocation(location: SaveLocation): Promise<strin
       void getProjectListing().refresh()
       return folder
     }
-    await initLibraryFolder(await getWorkspaceRoot())
     await ensureLibraryReady()
-    const folder = await ensureLibraryProject()
+    const folder = (await ensureLibraryProject()) ?? (await makeLibraryProject())
     if (!folder) toastService.error('Library path not set.')
     return folder
   } catch (error) {

@@ -1,5 +1,5 @@
 import { loadConfig, updateConfig } from '../../services/app/config.ts'
-import { findWorkspace } from '../../services/app/workspaceRoot.ts'
+import { findWorkspace, getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { isPackCopy, type LibraryProjectEntry } from '../../services/projectFolder/library/libraryEntries.ts'
 import type { ProjectManifest } from '../../model/records.ts'
@@ -76,6 +76,12 @@ async function bootstrapLibrary(): Promise<string | null> {
 /** The folder of the project that new content goes into, made when it is missing; null without a workspace. */
 export const ensureLibraryProject = async (): Promise<string | null> =>
   (await getDefaultSaveTargetProject())?.folderPath ?? bootstrapLibrary()
+
+/** For who has none yet. Fails with the reason, as in a folder without the right to write. */
+export async function makeLibraryProject(): Promise<string | null> {
+  await initLibraryFolder(await getWorkspaceRoot())
+  return bootstrapLibrary()
+}
 
 export interface ImportProjectDeps {
   /** False when the user keeps the open project. */

@@ -1,16 +1,14 @@
 import { errorText } from '../../services/app/errorText.ts'
 import type { EditorGet } from '../../hooks/editorStore/state.ts'
-import { ensureLibraryProject } from '../../hooks/projectFolder/importTarget.ts'
+import { ensureLibraryProject, makeLibraryProject } from '../../hooks/projectFolder/importTarget.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { updateConfig } from '../../services/app/config.ts'
 import { toastService } from '../../services/app/toastService.ts'
-import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
 import { projectFolder } from '../projectFolder.ts'
 import { projectStarted } from '../projectStart.ts'
 import { fileDialogs } from './fileDialogs.ts'
 import { isSameFolder } from '../../services/projectFolder/library/folderPaths.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
-import { initLibraryFolder } from '../../services/projectFolder/project/libraryFolderService.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import { openOrRegisterProjectFolder } from '../../services/projectFolder/library/openOrRegisterProjectFolder.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
@@ -186,10 +184,8 @@ export async function editTheme(get: EditorGet, themeId: string): Promise<void> 
 
 /** Makes the library the open project. Fails with a sentence for the user. */
 export async function openLibraryProject(): Promise<void> {
-  // Says why there can be none, as in a folder without the right to write.
-  await initLibraryFolder(await getWorkspaceRoot())
   await ensureLibraryReady()
-  const folder = await ensureLibraryProject()
+  const folder = (await ensureLibraryProject()) ?? (await makeLibraryProject())
   if (!folder) throw new Error('Library not initialised — complete setup first.')
   const { projectPath } = getProjectFileService()
   const isOpen = projectPath !== null && isSameFolder(projectPath, folder)
