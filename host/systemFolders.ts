@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 
 export interface SystemFolders {
   home: string
@@ -14,7 +14,8 @@ function readUserFolders(home: string): Partial<Record<string, string>> {
   const settings = process.env.XDG_CONFIG_HOME || join(home, '.config')
   try {
     const lines = readFileSync(join(settings, 'user-dirs.dirs'), 'utf8').matchAll(/^\s*XDG_(\w+)_DIR="(.+)"/gm)
-    return Object.fromEntries([...lines].map(([, name, path]) => [name, path!.replace(/^\$HOME/, home)]))
+    // A folder that the person deleted is written as "$HOME/".
+    return Object.fromEntries([...lines].map(([, name, path]) => [name, resolve(path!.replace(/^\$HOME/, home))]))
   } catch {
     return {}
   }

@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -23,4 +23,11 @@ it.skipIf(process.platform === 'win32')('the start command still saves while dis
     execFileSync(process.execPath, ['--require', join(root, preloaded), '-e', saveBesideHangingCalls], options),
   ).toThrow()
   expect(readFileSync(join(folder, 'saved'), 'utf8')).toBe('text')
+})
+
+it('a Node that is too old is named, with where to get a new one', () => {
+  const asOldNode =
+    "Object.defineProperty(process, 'versions', { value: { node: '18.19.1' } }); require('./threads.cjs')"
+  const { status, stderr } = spawnSync(process.execPath, ['-e', asOldNode], { cwd: import.meta.dirname })
+  expect([status, String(stderr)]).toEqual([1, expect.stringContaining('needs Node.js 20.19 or newer')])
 })

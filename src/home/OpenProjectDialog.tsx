@@ -1,3 +1,4 @@
+import Alert from '@mui/material/Alert'
 import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import CircularProgress from '@mui/material/CircularProgress'
@@ -13,7 +14,7 @@ import { ProjectListEmptyState } from './projects/ProjectListEmptyState.tsx'
 
 /** The workspace's projects over whatever screen is shown: a click opens one. */
 export function OpenProjectDialog({ onClose }: { onClose: () => void }) {
-  const { projects, isLoading } = useLibraryProjects()
+  const { projects, error, isLoading } = useLibraryProjects()
   const openPath = useEditorStore((state) => state.currentProjectPath)
   const open = (project: ProjectSummary) => {
     onClose()
@@ -26,7 +27,12 @@ export function OpenProjectDialog({ onClose }: { onClose: () => void }) {
       onClose={onClose}
       actions={<QuietButton onClick={onClose}>Cancel</QuietButton>}
     >
-      {!projects.length && !isLoading && <ProjectListEmptyState />}
+      {error && (
+        <Alert severity="error" sx={{ mb: 2 }}>
+          {error}
+        </Alert>
+      )}
+      {!projects.length && !isLoading && !error && <ProjectListEmptyState />}
       <Button fullWidth variant="outlined" onClick={() => fileDialogs.open({ kind: 'new-project' })}>
         New Project
       </Button>

@@ -1,5 +1,5 @@
 import { runAsTask } from '../hooks/runAsTask.ts'
-import { getWorkspaceRoot } from '../services/app/workspaceRoot.ts'
+import { getWorkspaceRoot, requireWorkspace } from '../services/app/workspaceRoot.ts'
 import { getLibraryService } from '../services/projectFolder/library/LibraryService.ts'
 import { lastSegment } from '../services/projectFolder/library/folderPaths.ts'
 import type { ProjectImportResult } from '../services/projectFolder/packages/projectPackage.ts'
@@ -13,6 +13,7 @@ interface Unpacking {
 }
 /** A whole project that was sent as one file becomes a project here. Cancelled or failed, it leaves nothing. */
 export async function unpackProject({ archivePath, folderPath, ...work }: Unpacking): Promise<ProjectImportResult> {
+  if (!folderPath) await requireWorkspace()
   const { importHeskProject } = await import('../services/projectFolder/packages/projectPackage.ts')
   return importHeskProject({
     archive: archivePath,

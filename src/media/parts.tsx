@@ -4,11 +4,13 @@ import Button from '@mui/material/Button'
 import InputBase from '@mui/material/InputBase'
 import Typography from '@mui/material/Typography'
 import { useState, type ReactNode } from 'react'
+import { foldForSearch } from '../services/projectFolder/library/songTitles.ts'
 
 export const focusRing = { '&:focus-visible': { outline: '2px solid var(--accent-main)', outlineOffset: -2 } }
 export const cover = { position: 'absolute', inset: 0, width: '100%', height: '100%', objectFit: 'cover' } as const
 
-export const matches = (name: string, query: string): boolean => name.toLowerCase().includes(query.trim().toLowerCase())
+export const matches = (name: string, query: string): boolean =>
+  foldForSearch(name).includes(foldForSearch(query.trim()))
 
 /** A word or two on top of a picture. */
 export const Mark = ({ children, sx }: { children: ReactNode; sx: object }) => (

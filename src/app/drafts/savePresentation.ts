@@ -1,4 +1,4 @@
-import { ensureLibraryProject } from '../../hooks/projectFolder/importTarget.ts'
+import { ensureLibraryProject, makeLibraryProject } from '../../hooks/projectFolder/importTarget.ts'
 import { keepDraft } from '../../hooks/saving/fileActions.ts'
 import { buildFileContent } from '../../hooks/saving/fileContent.ts'
 import { filesPlaced } from '../../hooks/saving/fileTurns.ts'
@@ -40,7 +40,7 @@ export async function resolveSaveLocation(location: SaveLocation): Promise<strin
       return folder
     }
     await ensureLibraryReady()
-    const folder = await ensureLibraryProject()
+    const folder = (await ensureLibraryProject()) ?? (await makeLibraryProject())
     if (!folder) toastService.error('Library path not set.')
     return folder
   } catch (error) {

@@ -146,7 +146,7 @@ it('shortens the home folder, and not the one of a longer name', async () => {
   stored.set('vty_app_config', '{"libraryPath":"/home/anna/w"}')
   vi.stubGlobal('desktopAPI', {
     isDesktopHost: true,
-    getDocumentsPath: async () => '/home/ann/Documents/',
+    getDocumentsPath: async () => '/home/ann/Dokumente/',
     fs: { readFile: async () => null },
   })
   await cacheHomeFolder()

@@ -2,7 +2,10 @@ import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { resolveThemeForContent } from '../../model/themeResolution.ts'
 import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
 
-const homeOf = (documents: string) => documents.replace(/[\\/]$/, '').replace(/[\\/]Documents$/, '')
+/** The folder for documents has a name in the person's language. */
+const homeOf = (documents: string) =>
+  /^(?:\/home|\/Users|[a-z]:\\Users)[\\/][^\\/]+/i.exec(documents)?.[0] ??
+  documents.replace(/[\\/]$/, '').replace(/[\\/]Documents$/, '')
 async function readHomeFolder(): Promise<string | null> {
   const documents = await globalThis.desktopAPI?.getDocumentsPath?.()
   return documents ? homeOf(documents) || null : null

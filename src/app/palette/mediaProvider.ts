@@ -9,6 +9,7 @@ import { getLibraryService } from '../../services/projectFolder/library/LibraryS
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { PaletteProvider, PaletteResult } from '../../ui/palette/types.ts'
 import { pictureActions, type StoredPicture } from './sharedActions.ts'
+import { foldForSearch } from '../../services/projectFolder/library/songTitles.ts'
 
 const providerId = 'assets'
 const listedForMs = 10_000
@@ -101,8 +102,8 @@ export const mediaProvider: PaletteProvider = {
   keywords: ['media', 'image', 'asset', 'picture', 'file'],
   minQueryLength: 1,
   search: async (query) => {
-    const wanted = query.trim().toLowerCase()
+    const wanted = foldForSearch(query.trim())
     const pictures = await recentListing()
-    return pictures.filter(({ filename }) => filename.toLowerCase().includes(wanted)).map(pictureResult)
+    return pictures.filter(({ filename }) => foldForSearch(filename).includes(wanted)).map(pictureResult)
   },
 }

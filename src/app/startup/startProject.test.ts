@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { _resetCache } from '../../services/app/config.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { driveTiming } from '../../services/projectFolder/project/silentDrives.ts'
 import { projectFolder } from '../../projects/projectFolder.ts'
@@ -79,6 +80,33 @@ it('keeps the last project in mind while its drive does not answer', async () =>
   await startProject(options({ last: { path: '/nas/Sunday', id: 'p', storageMode: 'filesystem' }, lastMode: 'design' }))
   vi.unstubAllGlobals()
   expect([calls, toast.mock.calls[0]![0]]).toEqual([[], expect.stringContaining('"Sunday"')])
+})
+
+it('keeps the last project in mind while the stick with the whole workspace is unplugged', async () => {
+  const fs = { addAllowedPath: async () => {}, exists: async () => false, readFile: async () => null }
+  vi.stubGlobal('desktopAPI', { isDesktopHost: true, fs })
+  vi.stubGlobal('localStorage', { getItem: () => '{"libraryPath":"/stick/Church"}' })
+  _resetCache()
+  const toast = vi.spyOn(toastService, 'error').mockImplementation(() => {})
+  const project = { openProjectByDesktopPath: async () => null }
+  const last = { path: '/stick/Church/Projects/Sunday', id: 'p', storageMode: 'filesystem' }
+  await startProject(options({ project, last, lastMode: 'design' }))
+  vi.unstubAllGlobals()
+  _resetCache()
+  expect([calls, toast.mock.lastCall![0]]).toEqual([[], expect.stringContaining('is not at /stick/Church.')])
+})
+
+it('says at the very first start that the usual folder can not be made', async () => {
+  const exists = async () => false
+  const api = { isDesktopHost: true, fs: { exists }, getDocumentsPath: async () => '/locked' }
+  vi.stubGlobal('desktopAPI', api)
+  vi.stubGlobal('localStorage', { getItem: () => null })
+  const toast = vi.spyOn(toastService, 'error').mockImplementation(() => {})
+  const project = { createNewProject: async () => Promise.reject(new Error('EACCES: /locked/Hesk Editor')) }
+  await startProject(options({ project }))
+  vi.unstubAllGlobals()
+  _resetCache()
+  expect(toast.mock.lastCall![0]).toMatch(/choose a folder.*EACCES/)
 })
 
 it('keeps the last project in mind while its Dropbox is out of reach', async () => {

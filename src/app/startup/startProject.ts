@@ -1,8 +1,11 @@
 import type { EditorState } from '../../hooks/editorStore/state.ts'
+import { errorText } from '../../services/app/errorText.ts'
+import { hasHost } from '../../services/app/hasHost.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { findMissingWorkspace, findWorkspace, missingWorkspaceText } from '../../services/app/workspaceRoot.ts'
 import { lastSegment } from '../../services/projectFolder/library/folderPaths.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
-import { reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
+import { endsInTime, reachFolder, silentDriveMessage } from '../../services/projectFolder/project/silentDrives.ts'
 import { isOnDisk } from '../../services/projectFolder/project/workspaceFolders.ts'
 import { folderState } from '../../hooks/projectFolder/folderState.ts'
 import type { ProjectFolderContextValue } from '../../hooks/projectFolder/useProjectFolderV2.tsx'
@@ -120,6 +123,9 @@ async function openPack({ project, packProjectId }: StartOptions): Promise<Opene
   return opened
 }
 
+const noPlaceText = (error: unknown) =>
+  `There is no place for your projects yet: choose a folder under File ▸ Settings ▸ Storage. (${errorText(error)})`
+
 async function createUntitled(options: StartOptions): Promise<void> {
   console.log(`${tag} No existing project found, creating Untitled project`)
   try {
@@ -132,6 +138,7 @@ async function createUntitled(options: StartOptions): Promise<void> {
     await restoreLastState(options, made)
   } catch (error) {
     console.error(`${tag} Failed to create temp project:`, error)
+    if (hasHost() && !(await findWorkspace().catch(() => ''))) toastService.error(noPlaceText(error), 12_000)
   }
 }
 
@@ -147,12 +154,23 @@ async function landWithoutDrive(options: StartOptions): Promise<boolean> {
   return true
 }
 
+/** Its projects are all still there, once the drive is. */
+async function landWithoutWorkspace(options: StartOptions): Promise<boolean> {
+  if (options.last.storageMode === 'dropbox') return false
+  const look = findMissingWorkspace().catch(() => null)
+  const missing = (await endsInTime(look)) ? await look : null
+  if (missing) landAtHome(options, missingWorkspaceText(missing))
+  return missing !== null
+}
+
 /** Opens what the person left, or lands where they were. Every step that fails leads to the next. */
 export async function startProject(options: StartOptions): Promise<void> {
   const { getState, lastMode } = options
   const pack = await openPack(options)
   if (!pack && (await landWithoutDrive(options))) return
-  const opened = pack ?? (await openByFolder(options)) ?? (await openById(options))
+  const found = pack ?? (await openByFolder(options))
+  if (!found && (await landWithoutWorkspace(options))) return
+  const opened = found ?? (await openById(options))
   if (opened) return finish(options, opened)
   if (options.last.id && options.last.storageMode === 'dropbox')
     return landAtHome(options, 'Your last project lies in Dropbox, which can’t be reached right now.')

@@ -2,7 +2,7 @@ import TextField from '@mui/material/TextField'
 import type { KeyboardEvent } from 'react'
 import { listCommands } from '../../ui/commands/registry.ts'
 import { keysOf } from '../../ui/keys/bindings.ts'
-import { showKeys } from '../../ui/keys/chords.ts'
+import { nameOfKey, showKeys } from '../../ui/keys/chords.ts'
 import { labelOf } from './buttonActions.ts'
 import { buttonsWithKeys } from './buttonKeys.ts'
 
@@ -25,7 +25,8 @@ export function KeyField(props: Props) {
   const { keys, onChange } = props
   const take = (event: KeyboardEvent) => {
     const { key, shiftKey } = event
-    const plain = /^[a-z\d]$/i.test(key) ? `${shiftKey ? 'Shift+' : ''}${key.toUpperCase()}` : null
+    const name = nameOfKey(event)
+    const plain = /^[a-z\d]$/.test(name) ? `${shiftKey ? 'Shift+' : ''}${name.toUpperCase()}` : null
     const pressed = ['Backspace', 'Delete'].includes(key) ? '' : (keysOf(event.nativeEvent) ?? plain)
     if (pressed === null) return
     event.preventDefault()

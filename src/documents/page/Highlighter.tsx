@@ -2,6 +2,7 @@ import Box from '@mui/material/Box'
 import type { Editor } from '@tiptap/core'
 import { useEffect, useRef } from 'react'
 import { isInDialog, onKeys } from '../../ui/keys/keyRouter.ts'
+import { nameOfKey } from '../../ui/keys/chords.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { applyHighlighterSelection } from '../../services/document/highlights/applyHighlighter.ts'
 import {
@@ -41,12 +42,13 @@ function useHighlighterTool(editor: Editor, tool: HighlightType | null): void {
   }, [editor, tool])
 }
 
-function takeHighlighterKey({ key, ctrlKey, metaKey, altKey, shiftKey, target }: KeyboardEvent): boolean {
+function takeHighlighterKey(event: KeyboardEvent): boolean {
+  const { key, ctrlKey, metaKey, altKey, shiftKey, target } = event
   const { activeHighlighter } = useDocumentView.getState()
   if (isInDialog(target)) return false
   // The text gets it too: it may close a menu there.
   if (key === 'Escape') setActiveHighlighter(null)
-  if (key.toLowerCase() !== 'h' || !ctrlKey || metaKey || altKey) return false
+  if (nameOfKey(event) !== 'h' || !ctrlKey || metaKey || altKey) return false
   const tools = [null, ...highlightTypes]
   const next = tools.at((tools.indexOf(activeHighlighter) + (shiftKey ? -1 : 1)) % tools.length) ?? null
   setActiveHighlighter(next)

@@ -24,6 +24,7 @@ import { DialogFrame } from '../../ui/dialogs/DialogFrame.tsx'
 import { MainButton, QuietButton } from '../../ui/dialogs/buttons.tsx'
 import { PlanningCenterSongsDialog } from '../import/PlanningCenterSongsDialog.tsx'
 import { DocumentRow } from './DocumentRows.tsx'
+import { foldForSearch } from '../../services/projectFolder/library/songTitles.ts'
 
 const { open, close } = documentDialogs
 const cancel = <QuietButton onClick={close}>Cancel</QuietButton>
@@ -74,7 +75,7 @@ function ImportFromLibraryDialog() {
   const [search, setSearch] = useState('')
   const files = useEditorStore((state) => state.files)
   const found = files.filter(
-    ({ fileType, name }) => fileType === 'document' && name.toLowerCase().includes(search.trim().toLowerCase()),
+    ({ fileType, name }) => fileType === 'document' && foldForSearch(name).includes(foldForSearch(search.trim())),
   )
   // Whichever way a document was opened from here, the dialog has done its work.
   useEffect(

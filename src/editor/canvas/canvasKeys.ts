@@ -1,5 +1,5 @@
 import { isInDialog, isEditableTarget } from '../../ui/keys/keyRouter.ts'
-import { matchesKeys } from '../../ui/keys/chords.ts'
+import { matchesKeys, nameOfKey } from '../../ui/keys/chords.ts'
 import { runCommand } from '../../ui/commands/registry.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
@@ -90,13 +90,13 @@ export function handleCanvasKey(event: KeyboardEvent): boolean {
     pixelSelectionStore.removeLastPolygonPoint()
     return true
   }
-  const mode = { v: 'select', i: 'interact' } as const
-  if (!shiftKey && (key.toLowerCase() === 'v' || key.toLowerCase() === 'i')) {
-    state.setInteractionMode(mode[key.toLowerCase() as 'v' | 'i'])
+  const letter = nameOfKey(event)
+  if (!shiftKey && (letter === 'v' || letter === 'i')) {
+    state.setInteractionMode(letter === 'v' ? 'select' : 'interact')
     if (state.activeTool !== 'select') state.setActiveTool('select')
     return true
   }
-  const tool = shiftKey ? undefined : toolLetters[key.toLowerCase()]
+  const tool = shiftKey ? undefined : toolLetters[letter]
   if (tool && state.activeSlideId) {
     state.setActiveTool(tool)
     return true

@@ -2,6 +2,7 @@ import { activePlace } from '../../hooks/editorStore/canvasSize.ts'
 import type { EditorState } from '../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { dragOverlay, flushDragOverlay } from './dragOverlay.ts'
+import { nameOfKey } from '../../ui/keys/chords.ts'
 
 export type GestureKind = 'move' | 'resize' | 'rotate' | 'marquee' | 'create' | 'paint' | 'area'
 
@@ -68,9 +69,11 @@ export function cancel(): void {
 const isModifier = (key: string) => ['Shift', 'Alt', 'Control', 'Meta', 'CapsLock', ' '].includes(key)
 
 /** While the hand drags, Escape and undo take the drag back, and no other command may change what it holds. */
-export function handleGestureKey(event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey'>): boolean {
+export function handleGestureKey(
+  event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey'> & { code?: string },
+): boolean {
   if (!running || isModifier(event.key)) return false
-  const isUndo = event.key.toLowerCase() === 'z' && (event.ctrlKey || event.metaKey)
+  const isUndo = nameOfKey(event) === 'z' && (event.ctrlKey || event.metaKey)
   if (event.key === 'Escape' || isUndo) cancel()
   return true
 }

@@ -3,6 +3,7 @@ import { buildEditorTimelineProgram } from '../../hooks/timeline/editProgram.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { dissolve, editTiming, snapTime } from '../../motion/timeline/editing.ts'
 import { isInDialog, isEditableTarget } from '../../ui/keys/keyRouter.ts'
+import { nameOfKey } from '../../ui/keys/chords.ts'
 import {
   edBack,
   edForward,
@@ -91,7 +92,7 @@ const actions = new Map<string, () => void>(
 function mapEditShortcut({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): (() => void) | undefined {
   const held = `${ctrlKey || metaKey ? 'Mod+' : ''}${altKey ? 'Alt+' : ''}${shiftKey ? 'Shift+' : ''}`
   // Alt makes other letters of the keys.
-  return actions.get(held + (altKey ? code : key.length === 1 ? key.toLowerCase() : key))
+  return actions.get(held + (altKey ? code : key.length === 1 ? nameOfKey({ key, code }) : key))
 }
 
 export function actOnEditKey(event: KeyboardEvent): boolean {

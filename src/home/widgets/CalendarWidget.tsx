@@ -7,6 +7,7 @@ import { EventMark, useCalendar } from '../../playlists/calendar/index.ts'
 import { addDays, dayKeyOf, localTime } from '../../services/calendar/dates.ts'
 import { calendarEventToEventFields, groupByDay, type CalendarEvent } from '../../services/calendar/events.ts'
 import { formatEventDateText, formatEventTimeText } from '../../services/calendar/eventTexts.ts'
+import { useEveryHour } from './useEveryHour.ts'
 import { WidgetBody, WidgetNote, WidgetRow } from './widgetParts.tsx'
 
 const shownDays = 14
@@ -37,7 +38,11 @@ function EventRow({ event, color }: { event: CalendarEvent; color: string | unde
 
 /** What comes in the next two weeks, from every calendar that is switched on. */
 export function CalendarWidget() {
-  const [{ days, range }] = useState(comingDays)
+  const [{ days, range }, setDays] = useState(comingDays)
+  useEveryHour(() => {
+    const next = comingDays()
+    if (+next.range.start !== +range.start) setDays(next)
+  })
   const { sources, results, isLoading } = useCalendar(range)
   const byDay = groupByDay(
     results.flatMap((result) => result.events),

@@ -8,6 +8,7 @@ import { calendarEventToEventFields, type CalendarEvent } from '../../services/c
 import { formatEventDateText, formatEventTimeText } from '../../services/calendar/eventTexts.ts'
 import { getPlanningCenter } from '../../services/planningCenter/index.ts'
 import { refreshUpcomingPlans } from './upcomingPlans.ts'
+import { useEveryHour } from './useEveryHour.ts'
 import { WidgetBody, WidgetNote, WidgetRow } from './widgetParts.tsx'
 
 const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' · ')
@@ -63,6 +64,7 @@ function Plans() {
 
 export function UpcomingSundayWidget() {
   useEffect(() => void refreshUpcomingPlans(), [])
+  useEveryHour(() => void refreshUpcomingPlans())
   return (
     <WidgetBody title="Upcoming Sunday">
       <Plans />

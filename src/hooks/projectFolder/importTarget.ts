@@ -1,4 +1,5 @@
 import { loadConfig, updateConfig } from '../../services/app/config.ts'
+import { findWorkspace, getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { isPackCopy, type LibraryProjectEntry } from '../../services/projectFolder/library/libraryEntries.ts'
 import type { ProjectManifest } from '../../model/records.ts'
@@ -18,7 +19,8 @@ const libraryManifest = async (root: string): Promise<ProjectManifest | null> =>
 /** The project that new content is saved into; null when there is none. */
 export async function getDefaultSaveTargetProject(): Promise<SaveTargetProject | null> {
   try {
-    const { libraryPath, defaultSaveTarget } = await loadConfig()
+    const { defaultSaveTarget } = await loadConfig()
+    const libraryPath = await findWorkspace()
     const manifest = libraryPath ? await libraryManifest(libraryPath) : null
     const id = typeof defaultSaveTarget === 'string' ? defaultSaveTarget : manifest?.id
     if (!defaultSaveTarget && id) await updateConfig({ defaultSaveTarget: id })
@@ -57,7 +59,7 @@ export async function decideImportRedirect(source: OpenSource | null) {
 
 async function bootstrapLibrary(): Promise<string | null> {
   try {
-    const { libraryPath } = await loadConfig()
+    const libraryPath = await findWorkspace()
     if (!libraryPath) return null
     if (!(await libraryManifest(libraryPath))) await initLibraryFolder(libraryPath)
     if (!(await libraryManifest(libraryPath))) return null
@@ -74,6 +76,12 @@ async function bootstrapLibrary(): Promise<string | null> {
 /** The folder of the project that new content goes into, made when it is missing; null without a workspace. */
 export const ensureLibraryProject = async (): Promise<string | null> =>
   (await getDefaultSaveTargetProject())?.folderPath ?? bootstrapLibrary()
+
+/** For who has none yet. Fails with the reason, as in a folder without the right to write. */
+export async function makeLibraryProject(): Promise<string | null> {
+  await initLibraryFolder(await getWorkspaceRoot())
+  return bootstrapLibrary()
+}
 
 export interface ImportProjectDeps {
   /** False when the user keeps the open project. */

@@ -1,6 +1,7 @@
 import { foldName, storeFileFilename } from '../../services/projectFolder/fileNames.ts'
 import type { StoreFile } from '../../model/records.ts'
 import { splitFilePath } from '../../services/projectFolder/project/projectLayout.ts'
+import { foldForSearch } from '../../services/projectFolder/library/songTitles.ts'
 
 export interface ListedProjectFile {
   /** Below `files/`. */
@@ -47,7 +48,7 @@ export function groupFiles(files: readonly StoreFile[], entries: Entries, query:
     kind: type,
   }))
   const listed: ListedProjectFile[] = [...loaded, ...others].filter(({ name }) =>
-    name.toLowerCase().includes(query.trim().toLowerCase()),
+    foldForSearch(name).includes(foldForSearch(query.trim())),
   )
   return [...new Set([...Object.keys(kindLabels), ...listed.map(({ kind }) => kind)])].flatMap((kind) => {
     const own = listed.filter((file) => file.kind === kind)

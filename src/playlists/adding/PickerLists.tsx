@@ -22,6 +22,7 @@ import {
 import { Badge, Remark, Waiting } from '../parts.tsx'
 import { useAnswer } from '../useAnswer.ts'
 import { searchLibrary } from './quickEntry.ts'
+import { foldForSearch } from '../../services/projectFolder/library/songTitles.ts'
 
 /** A library of thousands would take seconds to draw; nobody scrolls that far. */
 const maxShown = 200
@@ -95,7 +96,7 @@ export function ProPresenterList({ search, onRowClick }: ProPresenterProps) {
   if (!isConnected) return <NotConnected />
   if (isLoading) return <Waiting />
   if (error) return <Alert severity="error">Failed to load PP libraries: {errorText(error)}</Alert>
-  const found = all.filter(({ name }) => name.toLowerCase().includes(search.toLowerCase()))
+  const found = all.filter(({ name }) => foldForSearch(name).includes(foldForSearch(search)))
   if (!found.length && search) return <Remark>No ProPresenter presentations match your search.</Remark>
   if (!found.length) return <Remark>No presentations found in any ProPresenter library.</Remark>
   return (

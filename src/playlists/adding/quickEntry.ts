@@ -1,6 +1,7 @@
 import { parseLength } from '../../services/playlists/times.ts'
 import type { LibraryFileEntry } from '../../services/projectFolder/library/libraryEntries.ts'
 import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
+import { foldForSearch } from '../../services/projectFolder/library/songTitles.ts'
 
 export type QuickEntry =
   | { kind: 'nothing' }
@@ -49,7 +50,7 @@ export function readCommand(typed: string): QuickEntry | null {
 /** Names that begin with the text come first. The templates of themes are not for presenting. */
 export function searchLibrary(text: string): LibraryFileEntry[] {
   const library = getLibraryService()
-  const isLate = ({ name }: LibraryFileEntry) => Number(!name.toLocaleLowerCase().startsWith(text.toLocaleLowerCase()))
+  const isLate = ({ name }: LibraryFileEntry) => Number(!foldForSearch(name).startsWith(foldForSearch(text)))
   return library
     .listPresentations({ name: text })
     .filter(({ origin, projectId }) => library.getProjectByOrigin(origin, projectId)?.role !== 'theme')

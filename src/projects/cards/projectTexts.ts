@@ -31,7 +31,7 @@ export function describeTimeAgo(time: number, now = Date.now()): string {
   if (passed > maxDays * dayMs) return dateOf(time)
   const step = steps.find(([, length]) => passed >= length)
   if (!step) return 'Just now'
-  return new Intl.RelativeTimeFormat(undefined, { numeric: 'auto' }).format(-Math.floor(passed / step[1]), step[0])
+  return new Intl.RelativeTimeFormat('en', { numeric: 'auto' }).format(-Math.floor(passed / step[1]), step[0])
 }
 
 export function describeTime({ lastModified, available }: ProjectSummary, now = Date.now()): string {

@@ -1,6 +1,6 @@
 import { errorText } from '../../services/app/errorText.ts'
 import type { EditorGet } from '../../hooks/editorStore/state.ts'
-import { ensureLibraryProject } from '../../hooks/projectFolder/importTarget.ts'
+import { ensureLibraryProject, makeLibraryProject } from '../../hooks/projectFolder/importTarget.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { updateConfig } from '../../services/app/config.ts'
 import { toastService } from '../../services/app/toastService.ts'
@@ -185,7 +185,7 @@ export async function editTheme(get: EditorGet, themeId: string): Promise<void> 
 /** Makes the library the open project. Fails with a sentence for the user. */
 export async function openLibraryProject(): Promise<void> {
   await ensureLibraryReady()
-  const folder = await ensureLibraryProject()
+  const folder = (await ensureLibraryProject()) ?? (await makeLibraryProject())
   if (!folder) throw new Error('Library not initialised — complete setup first.')
   const { projectPath } = getProjectFileService()
   const isOpen = projectPath !== null && isSameFolder(projectPath, folder)

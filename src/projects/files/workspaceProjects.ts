@@ -6,7 +6,7 @@ import {
 import { folderState } from '../../hooks/projectFolder/folderState.ts'
 import { creationDeps } from '../../hooks/projectFolder/useCreateHeskFile.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
-import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
+import { getWorkspaceRoot, requireWorkspace } from '../../services/app/workspaceRoot.ts'
 import type { ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { projectFolder } from '../projectFolder.ts'
 
@@ -17,6 +17,7 @@ export async function creationPlace(): Promise<{ root: string; deps: FileCreatio
 }
 
 export async function createProjectIn(name: string, parentDir?: string): Promise<CreationResult> {
+  if (!parentDir) await requireWorkspace()
   const { root, deps } = await creationPlace()
   return executeProjectCreation(name, root, deps, parentDir ? { parentDir } : {})
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { _resetCache, isConfigPathFor, loadConfig, setConfigPath, updateConfig } from './config.ts'
-import { readWorkspaceSettingsFile } from './workspaceRoot.ts'
+import { findWorkspace, readWorkspaceSettingsFile } from './workspaceRoot.ts'
 
 const files = new Map<string, Uint8Array>()
 const stored = new Map<string, string>()
@@ -15,6 +15,7 @@ beforeEach(() => {
   vi.stubGlobal('desktopAPI', {
     isDesktopHost: true,
     fs: {
+      exists: async () => true,
       readFile: async (path: string) => files.get(path) ?? null,
       writeFile: async (path: string, data: Uint8Array) => void files.set(path, data),
     },
@@ -28,6 +29,24 @@ it('finds the file through the local copy and completes what it lacks', async ()
   expect(await loadConfig()).toMatchObject({ motionsFolder: '/w/Motions', lastOpenedProject: 'p' })
 })
 
+it('keeps to its own folder when another computer shares the workspace', async () => {
+  stored.set('vty_app_config', '{"libraryPath":"/home/anna/Dropbox/Church"}')
+  const ofBen = { libraryPath: '/Users/ben/Dropbox/Church', motionsFolder: '/Users/ben/Dropbox/Church/Motions' }
+  files.set('/home/anna/Dropbox/Church/app-config.json', new TextEncoder().encode(JSON.stringify(ofBen)))
+  const ofAnna = { libraryPath: '/home/anna/Dropbox/Church', motionsFolder: '/home/anna/Dropbox/Church/Motions' }
+  expect(await loadConfig()).toMatchObject(ofAnna)
+})
+
+it('leaves what another computer has changed meanwhile', async () => {
+  const store = (config: object) => files.set('/w/app-config.json', new TextEncoder().encode(JSON.stringify(config)))
+  setConfigPath('/w')
+  store({ activeBrandId: 'old' })
+  await loadConfig()
+  store({ activeBrandId: 'new' })
+  await updateConfig({ lastEditorMode: 'design' })
+  expect(await loadConfig()).toMatchObject({ activeBrandId: 'new', lastEditorMode: 'design' })
+})
+
 it('survives a damaged file and keeps every one of several updates', async () => {
   setConfigPath('/w/')
   expect(isConfigPathFor('/w')).toBe(true)
@@ -37,6 +56,16 @@ it('survives a damaged file and keeps every one of several updates', async () =>
     lastOpenedProject: 'a',
     lastEditorMode: 'design',
   })
+})
+
+it('stays in the usual workspace when the desktop gives its documents another name', async () => {
+  const exists = async (path: string) => path === '/home/anna/Documents/Hesk Editor'
+  Object.assign(globalThis.desktopAPI!, {
+    fs: { ...globalThis.desktopAPI!.fs, exists },
+    getDocumentsPath: async () => '/home/anna/Dokumente',
+    workspace: { getRoot: async () => '/home/anna/Documents/Hesk Editor' },
+  })
+  expect(await findWorkspace()).toBe('/home/anna/Documents/Hesk Editor')
 })
 
 it('reads settings from the older folder and says so once', async () => {

@@ -35,14 +35,22 @@ export const createDefaultConfig = (): AppConfig => ({
 })
 
 const fileIn = (folder: string) => `${folder}${folder.endsWith('/') ? '' : '/'}${fileName}`
+const folderOf = (path: string) => path.slice(0, -fileName.length - 1)
 export function setConfigPath(folder: string): void {
   configPath = fileIn(folder)
   cached = null
 }
 export const isConfigPathFor = (folder: string): boolean => configPath === fileIn(folder)
+const found = new Set<string>()
 export function _resetCache(): void {
   cached = null
   configPath = null
+  found.clear()
+}
+/** Asked until the folder is there, and no more: the answer waits for every save that is under way in it. */
+export async function isFolderFound(folder: string): Promise<boolean> {
+  if (!found.has(folder) && (await globalThis.desktopAPI!.fs.exists(folder))) found.add(folder)
+  return found.has(folder)
 }
 
 function complete(stored: Partial<AppConfig>): AppConfig {
@@ -53,11 +61,22 @@ function complete(stored: Partial<AppConfig>): AppConfig {
 const isRecord = (value: unknown): value is Partial<AppConfig> =>
   value !== null && typeof value === 'object' && !Array.isArray(value)
 
+/** The file travels with its folder: another computer, or the same stick in another place, wrote its own path into it. */
+function placeIn(folder: string, stored: Partial<AppConfig>): Partial<AppConfig> {
+  const { libraryPath: former, motionsFolder } = stored
+  const isInside = former && motionsFolder?.startsWith(`${former}/`)
+  return {
+    ...stored,
+    libraryPath: folder,
+    ...(isInside && { motionsFolder: folder + motionsFolder!.slice(former.length) }),
+  }
+}
+
 async function readFile(path: string): Promise<Partial<AppConfig> | null> {
   try {
     const bytes = await globalThis.desktopAPI!.fs.readFile(path)
     const value: unknown = bytes && JSON.parse(new TextDecoder().decode(bytes))
-    return isRecord(value) ? value : null
+    return isRecord(value) ? placeIn(folderOf(path), value) : null
   } catch {
     return null
   }
@@ -71,7 +90,7 @@ async function recoverCopy(): Promise<Partial<AppConfig> | null> {
   // Its drive may not be there yet: the usual folder in its place would be told to the host, and end its memory too.
   const isChosen = stored !== null || !root.replaceAll('\\', '/').endsWith(`/${usualWorkspaceName}`)
   if (!isChosen) return null
-  const copy = { ...stored, libraryPath: stored?.libraryPath || root }
+  const copy = { ...stored, libraryPath: root }
   if (!cached) writeLocal(storageKey, copy)
   return copy
 }
@@ -88,7 +107,8 @@ export async function loadConfig(): Promise<AppConfig> {
 
 export async function saveConfig(config: AppConfig): Promise<void> {
   cached = config
-  if (hasHost() && configPath) {
+  // A folder that isn't there now must not be made anew: see `requireWorkspace`.
+  if (hasHost() && configPath && (await isFolderFound(folderOf(configPath)))) {
     const bytes = new TextEncoder().encode(JSON.stringify(config, null, 2))
     await globalThis.desktopAPI!.fs.writeFile(configPath, bytes).catch(() => {})
   }
@@ -98,7 +118,13 @@ export async function saveConfig(config: AppConfig): Promise<void> {
 
 /** One after the other, so that no update saves over another's fields. */
 export function updateConfig(change: Partial<AppConfig>): Promise<void> {
-  const turn = updates.then(async () => saveConfig({ ...(await loadConfig()), ...change }))
+  const turn = updates.then(async () => {
+    const known = (cached = { ...(await loadConfig()), ...change })
+    const path = configPath
+    // Another computer with the same workspace may have changed other fields since.
+    const stored = hasHost() && path ? await readFile(path) : null
+    if (path === configPath) await saveConfig({ ...known, ...stored, ...change })
+  })
   updates = turn.catch(() => {})
   return turn
 }

@@ -1,5 +1,5 @@
 import { UnreadableFileError } from '../projectFolder/project/swatchesFile.ts'
-import { getSettingsFilePath, getWorkspaceRoot, readWorkspaceSettingsFile } from './workspaceRoot.ts'
+import { getSettingsFilePath, getWorkspaceRoot, readWorkspaceSettingsFile, requireWorkspace } from './workspaceRoot.ts'
 
 /**
  * A file of the workspace's settings; null when there is none, or no host. Fails when there is one that is out of reach,
@@ -23,6 +23,7 @@ export const settingsPathOf = async (name: string): Promise<string> =>
 export async function writeSettingsFile(name: string, value: object, workspaceRoot?: string): Promise<void> {
   const fs = globalThis.desktopAPI?.fs
   if (!fs) return
+  await requireWorkspace()
   const path = getSettingsFilePath(workspaceRoot ?? (await getWorkspaceRoot()), name)
   await fs.writeFile(path, new TextEncoder().encode(JSON.stringify(value, null, 2)))
 }

@@ -22,7 +22,7 @@ export function keysOf(press: KeyPress): string | null {
   const mod = ctrlKey || metaKey
   if (unusable.has(key) || (!mod && !altKey && !/^F\d+$/.test(key))) return null
   // Alt makes a symbol of a letter on some keyboards.
-  const name = /^[a-z0-9]$/i.test(key) ? key : ((altKey || shiftKey) && placedKey(code)) || key
+  const name = /^[a-z0-9]$/i.test(key) ? key : ((altKey || shiftKey || key > '~') && placedKey(code)) || key
   const held = [mod && 'Mod', altKey && 'Alt', shiftKey && 'Shift'].filter(Boolean)
   return [...held, name.length === 1 ? name.toUpperCase() : name].join('+')
 }

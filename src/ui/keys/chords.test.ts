@@ -22,6 +22,11 @@ it.each([
   ['F', press('f', 'c'), false],
   ['Mod+Z', press('y', 'c', 'KeyZ'), false],
   ['Delete', press('Delete'), true],
+  // A Russian keyboard, and a German one, whose letters of its own lie elsewhere.
+  ['Mod+S', press('ы', 'c', 'KeyS'), true],
+  ['V', press('м', '', 'KeyV'), true],
+  ['Mod+S', press('я', 'c', 'KeyZ'), false],
+  ['Mod+;', press('ö', 'c', 'Semicolon'), false],
 ] as const)('matches %s', (keys, event, expected) => expect(matchesKeys(event, keys)).toBe(expected))
 
 it('names keys as the keyboard does', () => {
@@ -38,6 +43,7 @@ it.each([
   // The letter that the keyboard types, wherever the key lies.
   [press('z', 'c', 'KeyY'), 'Mod+Z'],
   [press('!', 'cs', 'Digit1'), 'Mod+Shift+1'],
+  [press('л', 'c', 'KeyK'), 'Mod+K'],
   [press('F8'), 'F8'],
   [press('ArrowUp', 'ca'), 'Mod+Alt+ArrowUp'],
   [press('Control', 'c'), null],

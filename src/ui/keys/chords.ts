@@ -19,13 +19,17 @@ function readChord(text: string): Chord {
 /** Alt and Shift change the letter that arrives, on a Mac even to a symbol: the key's place says which it is. */
 export const placedKey = (code: string): string | null =>
   /^(Key[A-Z]|Digit\d)$/.test(code) ? code.slice(-1).toLowerCase() : null
+/** What shortcuts call a pressed key. Russian and Greek keyboards have them where a Latin one has that letter. */
+export const nameOfKey = ({ key, code = '' }: { key: string; code?: string }): string =>
+  (key.length === 1 && key > '~' && placedKey(code)) || key.toLowerCase()
 const isSymbol = (key: string) => key.length === 1 && !/[a-z0-9]/.test(key)
 
 export function matchesKeys(press: KeyPress, keys: string): boolean {
   const chord = readChord(keys)
   const pressed = press.key.toLowerCase()
   const byPlace = (press.altKey || press.shiftKey) && placedKey(press.code) === chord.key
-  if (pressed !== chord.key && !byPlace && !(chord.key === '=' && pressed === '+')) return false
+  if (pressed !== chord.key && nameOfKey(press) !== chord.key && !byPlace && !(chord.key === '=' && pressed === '+'))
+    return false
   const mod = press.ctrlKey || press.metaKey
   // Many keyboards need Shift to type "+" at all.
   const shiftFits = press.shiftKey === chord.shift || isSymbol(chord.key)

@@ -1,3 +1,5 @@
+import { nameOfKey } from './chords.ts'
+
 /** Answers true when it took the press; then nobody else gets it. */
 export type KeyHandler = (event: KeyboardEvent) => boolean
 
@@ -22,7 +24,7 @@ function routeKey(event: KeyboardEvent): void {
   // The half-typed letter of an input method is no command.
   if (event.isComposing) return
   if (!places.some((place) => handlers.get(place)!.some((handler) => handler(event)))) {
-    const isSelectAll = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'a'
+    const isSelectAll = (event.ctrlKey || event.metaKey) && nameOfKey(event) === 'a'
     // The browser would mark every word of the window, as on a page.
     if (isSelectAll && !isEditableTarget(event.target)) event.preventDefault()
     return

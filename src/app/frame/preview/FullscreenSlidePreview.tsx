@@ -3,6 +3,7 @@ import { lazy, Suspense, useEffect } from 'react'
 import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { onKeys } from '../../../ui/keys/keyRouter.ts'
+import { nameOfKey } from '../../../ui/keys/chords.ts'
 
 /** The slides that the arrows step through: those of the open file, in their order. */
 const steppedSlides = ({ slides, activeFileId }: Pick<EditorState, 'slides' | 'activeFileId'>) =>
@@ -36,7 +37,7 @@ export function FullscreenSlidePreview() {
       onKeys('overlay', (event) => {
         // Those work the buttons of the preview itself.
         if (['Tab', 'Enter', ' '].includes(event.key)) return false
-        if (event.key === 'Escape' || event.key.toLowerCase() === 'f') close()
+        if (event.key === 'Escape' || nameOfKey(event) === 'f') close()
         else if (event.key in steps) {
           if (hasSteps) step(steps[event.key]!)
         }

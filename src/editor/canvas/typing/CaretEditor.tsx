@@ -34,6 +34,7 @@ import {
   type Edit,
 } from './caretModel.ts'
 import { asStyle, asTyped, endEdit, endUnlessKept, formatSelection, noteSelection, writeWords } from './textBox.ts'
+import { nameOfKey } from '../../../ui/keys/chords.ts'
 
 const store = () => useEditorStore.getState()
 const layerNow = (id: string) => store().layers.find((layer) => layer.id === id) as TextLayer | undefined
@@ -117,7 +118,7 @@ function handleKey(event: KeyboardEvent<HTMLTextAreaElement>, layer: TextLayer, 
   if (event.nativeEvent.isComposing) return
   const words = wordsOf(layer)
   const { key, shiftKey } = event
-  const letter = event.metaKey || event.ctrlKey ? key.toLowerCase() : null
+  const letter = event.metaKey || event.ctrlKey ? nameOfKey(event) : null
   const moved = letter ? null : movedCaret(layer, caret, event)
   if (moved) move(moved)
   else if (key === 'Escape') endEdit()

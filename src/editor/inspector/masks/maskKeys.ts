@@ -1,4 +1,5 @@
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { nameOfKey } from '../../../ui/keys/chords.ts'
 
 const { getState } = useEditorStore
 
@@ -35,12 +36,10 @@ function brushChange(key: string) {
 }
 
 /** The keys of the tools that paint a mask. False for every other key, and with any other tool. */
-export function handleMaskKey({
-  key,
-  ctrlKey,
-  metaKey,
-  altKey,
-}: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey'>): boolean {
+export function handleMaskKey(
+  event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey'> & { code?: string },
+): boolean {
+  const { key, ctrlKey, metaKey, altKey } = event
   const { activeTool } = getState()
   if (!isMaskTool(activeTool)) return false
   // The wand takes from its selection with Alt.
@@ -48,7 +47,7 @@ export function handleMaskKey({
   if (ctrlKey || metaKey || altKey) return false
   const change = brushChange(key)
   if (change) getState().setMaskBrushSettings(change)
-  else if (key.toLowerCase() === 'x') swapMode()
+  else if (nameOfKey(event) === 'x') swapMode()
   else return false
   return true
 }

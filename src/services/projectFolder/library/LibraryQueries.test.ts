@@ -31,7 +31,7 @@ it('finds songs by title, nearest first, and by their key', () => {
   expect(found(' GRACE', 'A')).toEqual(['c', 'a', 'b!'])
   expect(found('Amazing Grace (My Chains Are Gone)')).toEqual(['b'])
   expect(found('')).toHaveLength(3)
-  expect(library.listSongs({ title: 'alone', key: 'G' }).map(({ name }) => name)).toEqual(['Grace Alone'])
+  expect(library.listSongs({ title: 'álone', key: 'G' }).map(({ name }) => name)).toEqual(['Grace Alone'])
   expect(library.listDocuments().map(({ id }) => id)).toEqual(['e'])
 })
 

@@ -8,7 +8,7 @@ import {
 } from './libraryEntries.ts'
 import { LibraryIndex } from './LibraryIndex.ts'
 import { listMedia, listPackClips, type MediaFs, type MediaItem, type MediaOptions } from './libraryMedia.ts'
-import { normalizeSongTitle } from './songTitles.ts'
+import { foldForSearch, normalizeSongTitle } from './songTitles.ts'
 
 export interface ResolvedReference {
   meta: LibraryFileEntry
@@ -22,8 +22,7 @@ export interface FileReference {
 
 const isSong = ({ isSong, song }: LibraryFileEntry) => isSong === true || song !== undefined
 const isPlayableFileKind = ({ type }: LibraryFileEntry) => slideBearingKinds.has(type as never)
-const includes = (text: string, part: string | undefined) =>
-  !part || text.toLocaleLowerCase().includes(part.toLocaleLowerCase())
+const includes = (text: string, part: string | undefined) => !part || foldForSearch(text).includes(foldForSearch(part))
 const byName = (a: LibraryFileEntry, b: LibraryFileEntry) => a.name.localeCompare(b.name)
 
 /** 0 for an equal text, 1 for a beginning, 2 for a part. */

@@ -181,6 +181,7 @@ export class LibraryService extends LibraryQueries {
     const { workspaceRoot, cacheFs, scanFs } = this.places
     const { index } = this
     try {
+      if (!(await scanFs.exists(workspaceRoot))) return
       const stamp = await workspaceStamp(workspaceRoot, scanFs)
       const content: CacheFile = { version: 1, stamp, ...index.toJSON() }
       await cacheFs.writeFile(cachePath(workspaceRoot), new TextEncoder().encode(JSON.stringify(content)))

@@ -78,6 +78,16 @@ it('says that no workspace is set instead of creating a project somewhere', asyn
   stop()
 })
 
+it('says where the workspace should be while it is not there, and lists it when it is', async () => {
+  await updateConfig({ libraryPath: '/stick' })
+  const listing = new ProjectListing()
+  await listing.refresh()
+  expect(listing.getState().error).toContain('is not at /stick.')
+  disk.put('/stick/Projects/Easter/project.hesk', { type: 'project', id: 'e' })
+  await listing.refresh()
+  expect(listing.getState()).toMatchObject({ error: null, projects: [{ name: 'Easter' }] })
+})
+
 it('makes a card of a shared project from the index alone', () => {
   const place = { origin: 'shared', sharedLabel: 'Team', available: false } as const
   const project = projectEntryOf({ type: 'project', id: 'p', name: 'Plan' }, '/cloud/Plan', place)!

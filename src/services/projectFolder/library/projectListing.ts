@@ -1,5 +1,10 @@
 import { hasHost } from '../../app/hasHost.ts'
-import { findWorkspace, onWorkspaceRootChanged } from '../../app/workspaceRoot.ts'
+import {
+  findMissingWorkspace,
+  findWorkspace,
+  missingWorkspaceText,
+  onWorkspaceRootChanged,
+} from '../../app/workspaceRoot.ts'
 import { createWorkspaceProject, deleteProjectFolder } from '../project/libraryFolderService.ts'
 import { projectPorts } from '../project/projectPorts.ts'
 import type { ProjectSummary } from '../project/projectSummary.ts'
@@ -90,6 +95,9 @@ export class ProjectListing {
       if (load === this.loads && libraryPath !== this.state.libraryPath) this.set({ libraryPath })
       if (load === this.loads) this.watch(libraryPath)
       if (!libraryPath && hasHost()) return
+      // An empty list would look like the loss of every project.
+      const missing = await findMissingWorkspace()
+      if (missing) throw new Error(missingWorkspaceText(missing))
       const lists = await Promise.all([
         listWorkspaceProjects(libraryPath),
         listDownloadedPacks(libraryPath),

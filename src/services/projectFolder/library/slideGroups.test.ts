@@ -18,6 +18,7 @@ beforeEach(async () => {
   vi.stubGlobal('desktopAPI', { isDesktopHost: true, fs: disk.fs })
   vi.stubGlobal('localStorage', { getItem: () => null, setItem() {} })
   _resetCache()
+  disk.folders.add('/w')
   await updateConfig({ libraryPath: '/w' })
   notifyWorkspaceRootChanged()
 })

@@ -1,3 +1,6 @@
+/** For searching: "senor" finds "Señor", also where a Mac has written the sign as a character of its own. */
+export const foldForSearch = (text: string): string => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+
 /**
  * What two spellings of a song's title share: "Amazing Grace (My Chains Are Gone) [Live]" and "amazing grace". Empty
  * when nothing else is left.

@@ -1,4 +1,5 @@
 import { loadConfig, updateConfig } from '../../app/config.ts'
+import { requireWorkspace } from '../../app/workspaceRoot.ts'
 import { toProjectFolderName } from '../fileNames.ts'
 import { generateUuid } from '../../../model/ids.ts'
 import type { ProjectManifest } from '../../../model/records.ts'
@@ -41,6 +42,7 @@ export async function initLibraryFolder(workspaceRoot: string): Promise<void> {
   const fs = hostFs()
   if (!fs) return
   await withKeyLock(`workspace ${workspaceRoot}`, async () => {
+    await requireWorkspace()
     await fs.addAllowedPath(workspaceRoot)
     for (const folder of [workspaceRoot, ...workspaceFolders.map((path) => path(workspaceRoot))]) {
       if (!(await fs.exists(folder))) await fs.mkdir(folder)
@@ -61,6 +63,7 @@ export async function createWorkspaceProject(
   { pack = false }: { pack?: boolean } = {},
 ): Promise<string> {
   if (!hostFs()) return createWebProject(name)
+  await requireWorkspace()
   const folderName = toProjectFolderName(name)
   const folder = `${getProjectsPath(workspaceRoot)}/${folderName}`
   return withKeyLock(`create ${folder.toLowerCase()}`, async () => {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { _resetCache, setConfigPath } from '../../app/config.ts'
+import { _resetCache, setConfigPath, updateConfig } from '../../app/config.ts'
+import { writeSettingsFile } from '../../app/settingsFiles.ts'
 import { FakeHostFiles } from '../storage/fakeHostFiles.ts'
 import { createWorkspaceProject, initLibraryFolder } from './libraryFolderService.ts'
 import { joinProjectPorts, projectPorts } from './projectPorts.ts'
@@ -37,6 +38,19 @@ it('makes the workspace once and never changes its system projects or the save t
   await initLibraryFolder('/w')
   expect(new TextDecoder().decode(host.files.get('/w/Library/project.hesk')!.bytes)).toBe('{"half')
   expect(host.json('/w/app-config.json').defaultSaveTarget).toBe(library.id)
+})
+
+it('makes no empty workspace where the chosen one is missing', async () => {
+  _resetCache()
+  vi.stubGlobal('localStorage', { getItem: () => '{"libraryPath":"/Dropbox/Church"}', setItem: () => {} })
+  await updateConfig({ lastEditorMode: 'control' })
+  const attempts = [
+    initLibraryFolder('/Dropbox/Church'),
+    createWorkspaceProject('/Dropbox/Church', 'Easter'),
+    writeSettingsFile('groups.json', {}),
+  ]
+  await Promise.all(attempts.map((attempt) => expect(attempt).rejects.toThrow('is not at /Dropbox/Church.')))
+  expect([host.files.size, host.folders.size]).toEqual([0, 0])
 })
 
 it('creates a project that later steps know, and refuses its name to the next', async () => {
