@@ -124,6 +124,9 @@ it('runs one transition for each new slide, and none for a picture that was over
   expect([gate.isTransitioning(), last.mix]).toEqual([true, { incoming: 0, outgoing: 1 }])
 })
 
+const fakeEngine = () =>
+  ({ ...fakeScene().scene, persistingMediaLayerIds: () => new Set<string>() }) as unknown as RenderEngine
+
 const clip = (id: string, video = {}) =>
   ({
     id,
@@ -152,6 +155,24 @@ it('starts the clips of a cue once, and rewinds the old ones when nobody sees th
   expect(calls).toEqual(['pause a-fill', 'pause held-fill', 'seek held-fill 5'])
 })
 
+it('begins a clip anew when its slide is pressed again after a clear, and none that was cleared before it came', () => {
+  const calls: string[] = []
+  const log = (name: string) => (id: unknown) => void calls.push(`${name} ${[id].flat().join()}`)
+  for (const name of ['play', 'pause', 'seekVideosToStart'] as const)
+    vi.spyOn(rendererPorts.video, name).mockImplementation(log(name))
+  vi.spyOn(rendererPorts.video, 'peekVideo').mockImplementation((id) => ({ id }) as never)
+  const gate = createTransitionGate({ current: fakeEngine() }, undefined, { now: clock().now })
+  const pressed = (cueAt: number) => state('song:clip', { cueAt, layers: [clip('a')] })
+  gate.onBeforeRender(pressed(1))()
+  gate.onBeforeRender(state('song:cleared'))()
+  calls.length = 0
+  const late = gate.onBeforeRender(pressed(2))
+  expect(calls).toEqual(['pause a-fill', 'seekVideosToStart a-fill'])
+  gate.onBeforeRender(state('song:cleared'))()
+  late()
+  expect(calls).not.toContain('play a-fill')
+})
+
 it.each(['the slide was pressed twice', 'the output joined in the middle of it'])(
   'lets a moving background go on when %s',
   (reason) => {
@@ -162,8 +183,7 @@ it.each(['the slide was pressed twice', 'the output joined in the middle of it']
     vi.spyOn(rendererPorts.video, 'isFillPlaying').mockReturnValue(true)
     const elements: Record<string, object> = {}
     vi.spyOn(rendererPorts.video, 'peekVideo').mockImplementation((id) => (elements[id] ??= {}) as never)
-    const engine = { ...fakeScene().scene, persistingMediaLayerIds: () => new Set<string>() }
-    const gate = createTransitionGate({ current: engine as unknown as RenderEngine }, undefined, { now: clock().now })
+    const gate = createTransitionGate({ current: fakeEngine() }, undefined, { now: clock().now })
     const layers = [{ ...clip('sea'), tier: 'background' }, clip('words')] as Layer[]
     const joins = reason.includes('joined')
     gate.onBeforeRender(state('a', { cueAt: 1, layers, ...(joins && { isJoined: true }) }))()

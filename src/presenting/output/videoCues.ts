@@ -75,6 +75,13 @@ export class VideoCues {
     this.startedAt = now
   }
 
+  /** A clip that still loads must not begin unseen, and the next press of its slide begins it anew. */
+  clear(layers: readonly Layer[], overlays: readonly Layer[]): void {
+    this.cueAt = null
+    // Nothing is parked before the room sees the clear.
+    this.follow(layers, overlays, Infinity)
+  }
+
   park(now: number): void {
     if (!this.leaving.size || now - this.startedAt < PARK_DELAY_MS) return
     const { video } = rendererPorts
