@@ -5,6 +5,7 @@ import { RenderEngine } from '../../renderer/engine/RenderEngine.ts'
 import { whenDrawn } from '../../renderer/gpu/whenDrawn.ts'
 import { collectVideoFills } from '../../renderer/engine/mediaContinuity.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
+import { videoManager } from '../../renderer/video/VideoManager.ts'
 import { createTextBuildDriver } from './builds/textBuildDriver.ts'
 import { attachDeviceLostRecovery, reportSurfaceReady } from './deviceRecovery.ts'
 import { FreezeProbe } from './diagnostics/FreezeProbe.ts'
@@ -15,6 +16,7 @@ import { createSceneTransitionDriver } from './sceneTransitionDriver.ts'
 import { backgroundSceneLayers, hasBackgroundApart, slideSceneLayers } from './sceneLayers.ts'
 import { ShowClock } from './showClock.ts'
 import { createTransitionGate } from './transitionGate.ts'
+import { rewindHidden } from './videoCues.ts'
 import { liveVariablesOf } from '../../fills/resolveValue.ts'
 import { followOutputDiagnostics } from '../../services/app/outputDiagnostics.ts'
 import { afterResizing, shownResolution } from './shownSize.ts'
@@ -432,7 +434,10 @@ class OutputRenderer implements LiveRenderer {
     const overlays = { slideKey: signatureOf(layers), layers, ...(textBuild && { textBuild }) }
     const isChanging = overlays.slideKey !== this.overlays.signature()
     void this.overlays.apply(layers, overlays.slideKey, state.overlayMotion, {
-      onBeforeRender: () => this.overlayBuilds.onBeforeRender(overlays),
+      onBeforeRender: () => {
+        if (!this.options.isFeed) rewindHidden(layers, videoManager.isOnGlass)
+        this.overlayBuilds.onBeforeRender(overlays)
+      },
       onAfterRender: () => {
         this.overlayBuilds.onAfterRender(overlays)
         this.presenter.markDirty()

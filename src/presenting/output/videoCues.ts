@@ -23,6 +23,11 @@ function rewind(fill: Fill): void {
   else video.seekVideosToStart([fill.id], { unlessWithinSec: START_TOLERANCE_SEC })
 }
 
+/** An overlay comes without a cue: a clip that was hidden in its middle begins anew with it. */
+export function rewindHidden(layers: readonly Layer[], isOnGlass: (fillId: string) => boolean): void {
+  for (const fill of videosOf(layers).values()) if (!isOnGlass(fill.id)) rewind(fill)
+}
+
 /** Starts the clips of each cue, and parks those of the one before once they are out of sight. */
 export class VideoCues {
   private cueAt: number | null = null
