@@ -7,6 +7,7 @@ import type {
 import { beginUrgentWork } from '../../../hooks/editorStore/urgentWork.ts'
 import { itemOfLoadedDeck, playlistThemeContext } from '../../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { motionMarksOf } from '../../../renderer/engine/mediaContinuity.ts'
 import { rendererPorts } from '../../../renderer/ports.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { isRecord, jsonValuesEqual } from '../../../model/equality.ts'
@@ -81,11 +82,17 @@ function locate(slideId: string, requested?: number | null, from?: LiveSlide): T
 }
 
 /** A slide without a background of its own keeps the one before, unless it asks for none or that would cover its theme. */
-function carryBackground(slide: HeskSlide, place: Place): CarriedBackground {
+function carryBackground(slide: HeskSlide, place: Place, pressedAt: number): CarriedBackground {
   const { ovcLiveBackground: carried } = getState()
+  const own = backgroundOf(slide, place)
+  if (own?.layer.motion) {
+    const marks = motionMarksOf(own.layer)
+    const goesOn = carried && motionMarksOf(carried.layer).some((mark) => marks.includes(mark))
+    return { ...own, since: goesOn ? carried.since : pressedAt }
+  }
   const isForeign = carried?.fileId !== undefined && carried.fileId !== place.file.id
   const ends = endsBackground(slide) || (isForeign && hasOpaqueGround(slide, place))
-  return backgroundOf(slide, place) ?? (ends ? null : carried)
+  return own ?? (ends ? null : carried)
 }
 
 /** What a slide's action hid stays hidden until the presentation ends. True when that changed. */
@@ -144,7 +151,7 @@ function storeLive({ slide, place, isOfDeck }: Target, pressedAt: number, option
     ...(isOfDeck && { ovcActiveSlideId: slide.id, ovcActiveStepIndex: place.stepIndex }),
     ovcActiveItemId: itemId,
     ovcLiveSlide: live,
-    ovcLiveBackground: carryBackground(slide, place),
+    ovcLiveBackground: carryBackground(slide, place, pressedAt),
   })
   return live
 }
