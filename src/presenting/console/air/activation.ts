@@ -33,6 +33,8 @@ export interface ActivationOptions {
   origin?: string
   /** Where to look for the slide after a clear, when another presentation is loaded. */
   from?: LiveSlide
+  /** For a slide that the outputs show already: it goes on as it is, and its clips with it. */
+  shown?: { pressedAt: number | undefined; background: CarriedBackground }
 }
 
 /** Of options that another machine sent, those that are what they should be. */
@@ -82,8 +84,12 @@ function locate(slideId: string, requested?: number | null, from?: LiveSlide): T
 }
 
 /** A slide without a background of its own keeps the one before, unless it asks for none or that would cover its theme. */
-function carryBackground(slide: HeskSlide, place: Place, pressedAt: number): CarriedBackground {
-  const { ovcLiveBackground: carried } = getState()
+function carryBackground(
+  slide: HeskSlide,
+  place: Place,
+  pressedAt: number,
+  carried: CarriedBackground,
+): CarriedBackground {
   const own = backgroundOf(slide, place)
   if (own?.layer.motion) {
     const marks = motionMarksOf(own.layer)
@@ -140,7 +146,7 @@ let lastPressedAt = 0
 const clampStep = (step: number, count: number) => Math.min(count, Math.max(0, Math.floor(step) || 0))
 
 function storeLive({ slide, place, isOfDeck }: Target, pressedAt: number, options: ActivationOptions): LiveSlide {
-  const { origin = 'operator', cueAt } = options
+  const { origin = 'operator', cueAt, shown } = options
   const count = countBuildSteps(slide, place.formatId)
   const buildStep = count ? clampStep(options.buildStep ?? 0, count) : null
   const itemId = (isOfDeck ? itemOfLoadedDeck(getState())?.id : null) ?? getState().ovcActiveItemId
@@ -151,7 +157,12 @@ function storeLive({ slide, place, isOfDeck }: Target, pressedAt: number, option
     ...(isOfDeck && { ovcActiveSlideId: slide.id, ovcActiveStepIndex: place.stepIndex }),
     ovcActiveItemId: itemId,
     ovcLiveSlide: live,
-    ovcLiveBackground: carryBackground(slide, place, pressedAt),
+    ovcLiveBackground: carryBackground(
+      slide,
+      place,
+      pressedAt,
+      shown ? shown.background : getState().ovcLiveBackground,
+    ),
   })
   return live
 }
@@ -185,7 +196,7 @@ export async function ovcActivateSlide(
   options: ActivationOptions = {},
 ): Promise<void> {
   // Outputs tell two presses apart by their times.
-  const pressedAt = (lastPressedAt = Math.max(Date.now(), lastPressedAt + 0.001))
+  const pressedAt = options.shown?.pressedAt ?? (lastPressedAt = Math.max(Date.now(), lastPressedAt + 0.001))
   const { ovcActivePresentationFile: deck, ovcActiveItemId, ovcSelectedItemId } = getState()
   const itemId = ovcSelectedItemId ?? ovcActiveItemId
   const projectId = deck && getLibraryService().resolveFileRef({ fileId: deck.id })?.meta.projectId

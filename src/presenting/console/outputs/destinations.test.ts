@@ -28,7 +28,7 @@ const outputs = {
   listDisplays: vi.fn<() => Promise<object[]>>(),
   listRunning: async () => ['streams on'],
   startRtmp: async () => ({ ok: true, alreadyOpen: true }),
-  requestCurrentPayload: async () => ({ slideId: 'two' }),
+  requestCurrentPayload: vi.fn<(id: string) => Promise<object | null>>().mockResolvedValue(null),
   onOutputStats: on('stats'),
   onEncoderStopped: on('encoder'),
   onOutputTrace: on('trace'),
@@ -146,13 +146,22 @@ it('covers a projector that is plugged in after its output was turned on', async
 
 it('goes on behind the slide that the outputs still show, after the editor was loaded anew', async () => {
   await startOutputs()
-  hold(output('room', { status: 'armed' }))
+  hold(output('held', { status: 'armed' }), output('room', { status: 'armed' }))
   const { slide, file } = buildClearedDeck('hd', { width: 1920, height: 1080 }, [])
   const slides = ['one', 'two', 'three'].map((id, order) => ({ ...slide, id, name: id, order }))
   setState({ ovcActiveSlideId: null, ovcActiveStepIndex: null })
   await ovcLoadActivePresentation({ ...file, slides }, {}, { isPrepared: true })
+  const sea = { id: 'sea', tier: 'background' }
+  const shown = { cueAt: 5, slideKey: `${file.id}:two`, width: 1920, height: 1080, layers: [sea] }
+  const newest = { slideId: 'two', renderState: shown }
+  const held = { slideId: 'one', renderState: { ...shown, cueAt: 4 } }
+  outputs.requestCurrentPayload.mockImplementation(async (id) => (id === 'room' ? newest : held))
   await resumeSlideOnAir()
   expect(getState().ovcLiveSlide?.slideId).toBe('two')
+  // Its clips go on by their cue, and it may have its background from a slide before.
+  expect(outputs.postSlide.mock.calls.find(([id]) => id === 'room')![1]).toMatchObject({
+    renderState: { cueAt: 5, layers: [sea] },
+  })
   await ovcNextSlide()
   expect(getState().ovcLiveSlide?.slideId).toBe('three')
 
