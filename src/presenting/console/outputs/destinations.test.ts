@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { DestinationKind, OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import type { Layer } from '../../../layers/layer.ts'
 import { ovcClearSlide } from '../air/clears.ts'
 import { ovcNextSlide } from '../air/stepping.ts'
 import { ovcLoadActivePresentation } from '../deck/deck.ts'
@@ -142,6 +143,20 @@ it('covers a projector that is plugged in after its output was turned on', async
   await vi.advanceTimersByTimeAsync(10_000)
   expect(outputs.open).toHaveBeenCalledTimes(2)
   expect(findDestination('late')).toMatchObject({ status: 'armed' })
+})
+
+it('tells an output that crashed where its clips are', async () => {
+  await startOutputs()
+  hold(output('room', { status: 'armed' }))
+  putOnAir('one')
+  const recover = () => events.get('recovery')!({ destinationId: 'room', phase: 'recovered' })
+  recover()
+  const fills = [{ id: 'film', type: 'video', visible: true, video: { src: 'film.mp4' } }]
+  const layers = [{ id: 'film', type: 'shape', shape: { type: 'rect', fills } }] as unknown as Layer[]
+  setState(({ ctrlActiveRenderState }) => ({ ctrlActiveRenderState: { ...ctrlActiveRenderState, layers } }))
+  recover()
+  await vi.waitFor(() => expect(outputs.postSlide).toHaveBeenCalledOnce())
+  expect(outputs.postSlide).toHaveBeenCalledWith('room', expect.objectContaining({ slideId: 'one' }))
 })
 
 it('goes on behind the slide that the outputs still show, after the editor was loaded anew', async () => {
