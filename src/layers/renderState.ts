@@ -33,6 +33,8 @@ export interface SlideRenderState {
   applyAt?: number
   /** Host milliseconds: when a background that moves by itself came up, maybe with an earlier slide. */
   backgroundSince?: number
+  /** The slide has none of its own, and goes on with the one before. */
+  keepsBackground?: true
   /** Others show it already: its clips are not started anew. */
   isJoined?: true
   ownerProjectPath?: string

@@ -86,7 +86,7 @@ export function createTransitionGate(
         if (!cues.isLatest(state.cueAt)) return
         // An output that joins takes the clips where they are.
         if (isJoined) cues.follow(own, overlayLayers, now())
-        else cues.start(own, overlayLayers, now(), isSameSlide)
+        else cues.start(state, now(), isSameSlide)
       }
     },
     motionTick(time) {

@@ -173,6 +173,19 @@ it('begins a clip anew when its slide is pressed again after a clear, and none t
   expect(calls).not.toContain('play a-fill')
 })
 
+it('leaves a background that has ended as it is behind the next words, and plays it again with its own slide', () => {
+  const play = vi.spyOn(rendererPorts.video, 'play').mockReturnValue()
+  vi.spyOn(rendererPorts.video, 'peekVideo').mockReturnValue({ ended: true } as HTMLVideoElement)
+  const gate = createTransitionGate({ current: fakeEngine() }, undefined, { now: clock().now })
+  const layers = [{ ...clip('countdown'), tier: 'background' } as Layer]
+  const press = (key: string, cueAt: number, more: Partial<SlideRenderState> = {}) => {
+    play.mockClear()
+    gate.onBeforeRender(state(key, { cueAt, layers, ...more }))()
+    return play.mock.calls.length
+  }
+  expect([press('own', 1), press('words', 2, { keepsBackground: true }), press('own', 3)]).toEqual([1, 0, 1])
+})
+
 it.each(['the slide was pressed twice', 'the output joined in the middle of it'])(
   'lets a moving background go on when %s',
   (reason) => {

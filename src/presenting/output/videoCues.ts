@@ -1,5 +1,6 @@
 import type { Fill } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
+import type { SlideRenderState } from '../../layers/renderState.ts'
 import { collectVideoFills, mediaKeyOf } from '../../renderer/engine/mediaContinuity.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
 
@@ -21,6 +22,11 @@ function rewind(fill: Fill): void {
   const { video } = rendererPorts
   if (fill.video?.manualStart) video.seek(fill.id, posterSecond(fill))
   else video.seekVideosToStart([fill.id], { unlessWithinSec: START_TOLERANCE_SEC })
+}
+
+function hasEnded({ id, video = {} }: Fill): boolean {
+  const element = rendererPorts.video.peekVideo(id)
+  return element !== null && (element.ended || element.currentTime >= (video.endTime ?? Infinity))
 }
 
 /** An overlay comes without a cue: a clip that was hidden in its middle begins anew with it. */
@@ -55,7 +61,11 @@ export class VideoCues {
     }
   }
 
-  start(layers: readonly Layer[], overlays: readonly Layer[], now: number, isSameSlide: boolean): void {
+  start(
+    { layers, overlayLayers: overlays = [], keepsBackground }: SlideRenderState,
+    now: number,
+    isSameSlide: boolean,
+  ): void {
     const { video } = rendererPorts
     const media = new Set([...this.shown.values()].map(mediaKeyOf))
     const grounds = videosOf(layers.filter(({ tier }) => tier === 'background'))
@@ -63,6 +73,8 @@ export class VideoCues {
       // What lies behind the words goes on, whoever presses what; the same slide again begins anew.
       const beginsAnew = isSameSlide && !grounds.has(fill.id)
       if (!beginsAnew && media.has(mediaKeyOf(fill)) && video.isFillPlaying(fill.id)) continue
+      // A countdown that is over must not run again behind the next words.
+      if (keepsBackground && grounds.has(fill.id) && hasEnded(fill)) continue
       const waits = fill.video?.manualStart
       if (waits) video.pause(fill.id)
       // Others stand on their start, or have just left it: going back there would show.

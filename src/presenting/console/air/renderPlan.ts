@@ -33,7 +33,7 @@ import {
 } from '../outputs/renderGroups.ts'
 import { consolePorts } from '../ports.ts'
 import { withOverlays } from './overlayBundle.ts'
-import { buildClearedRenderState, buildRenderStateFromVariant } from './renderStates.ts'
+import { backgroundOf, buildClearedRenderState, buildRenderStateFromVariant } from './renderStates.ts'
 import { resolveShownVariant, themeIdFor, type ShownVariant } from './shownVariant.ts'
 import { withShownSlides } from '../../../previews/shownSlides.ts'
 
@@ -139,6 +139,7 @@ async function makeState(picture: Picture, target: RenderTarget, notes: Notes): 
   const made = {
     ...renderHeskPresentationSlide(picture, slide, file, shown),
     ...backgroundSince(picture),
+    ...(picture.carried && !backgroundOf(slide, { ...picture, file }) && { keepsBackground: true as const }),
     ...(typeof buildStep === 'number' && { buildStep }),
   }
   // An output window knows no other slides.
