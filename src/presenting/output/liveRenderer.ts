@@ -5,7 +5,6 @@ import { RenderEngine } from '../../renderer/engine/RenderEngine.ts'
 import { whenDrawn } from '../../renderer/gpu/whenDrawn.ts'
 import { collectVideoFills } from '../../renderer/engine/mediaContinuity.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
-import { videoManager } from '../../renderer/video/VideoManager.ts'
 import { createTextBuildDriver } from './builds/textBuildDriver.ts'
 import { attachDeviceLostRecovery, reportSurfaceReady } from './deviceRecovery.ts'
 import { FreezeProbe } from './diagnostics/FreezeProbe.ts'
@@ -439,7 +438,7 @@ class OutputRenderer implements LiveRenderer {
     const isChanging = overlays.slideKey !== this.overlays.signature()
     void this.overlays.apply(layers, overlays.slideKey, state.overlayMotion, {
       onBeforeRender: () => {
-        if (!this.options.isFeed) rewindHidden(layers, videoManager.isOnGlass)
+        if (!this.options.isFeed) rewindHidden(layers)
         this.overlayBuilds.onBeforeRender(overlays)
       },
       onAfterRender: () => {

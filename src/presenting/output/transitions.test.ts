@@ -153,6 +153,13 @@ it('starts the clips of a cue once, and rewinds the old ones when nobody sees th
   expect(calls).toEqual([])
   gate.motionTick(time.now + 1500)
   expect(calls).toEqual(['pause a-fill', 'pause held-fill', 'seek held-fill 5'])
+
+  // Another output of the same window is held, and goes on showing it.
+  vi.spyOn(rendererPorts.video, 'isOnGlass').mockReturnValue(true)
+  gate.onBeforeRender(state('c', { cueAt: 3 }))()
+  calls.length = 0
+  gate.motionTick(time.now + 1500)
+  expect(calls).toEqual([])
 })
 
 it('begins a clip anew when its slide is pressed again after a clear, and none that was cleared before it came', () => {

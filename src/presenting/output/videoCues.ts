@@ -30,8 +30,8 @@ function hasEnded({ id, video = {} }: Fill): boolean {
 }
 
 /** An overlay comes without a cue: a clip that was hidden in its middle begins anew with it. */
-export function rewindHidden(layers: readonly Layer[], isOnGlass: (fillId: string) => boolean): void {
-  for (const fill of videosOf(layers).values()) if (!isOnGlass(fill.id)) rewind(fill)
+export function rewindHidden(layers: readonly Layer[]): void {
+  for (const fill of videosOf(layers).values()) if (!rendererPorts.video.isOnGlass(fill.id)) rewind(fill)
 }
 
 /** Starts the clips of each cue, and parks those of the one before once they are out of sight. */
@@ -105,8 +105,8 @@ export class VideoCues {
     const inUse = this.elementsOnAir()
     for (const [id, fill] of this.leaving) {
       const element = video.peekVideo(id)
-      // The next slide may go on with the same clip under a name of its own.
-      if (!element || inUse.has(element)) continue
+      // The next slide may go on with the same clip under a name of its own, or an output that is held.
+      if (!element || inUse.has(element) || video.isOnGlass(id)) continue
       video.pause(id)
       rewind(fill)
     }
