@@ -120,10 +120,14 @@ it('covers a display again that was unplugged, also when it returns with another
   hold(output('hall', { kind: 'native-display', label: 'Projector', status: 'armed', opts }))
   putOnAir('one')
   events.get('display')!({ destinationId: 'hall', displayName: 'Hall', covering: false, disconnected: true })
-  outputs.listDisplays.mockResolvedValue([{ id: 'desk', label: 'Desk' }])
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect(outputs.open).not.toHaveBeenCalled()
-  outputs.listDisplays.mockResolvedValue([{ id: 'after', label: 'Hall' }])
+  const after = { id: 'after', label: 'Hall' }
+  // Then it is the only one left, and the editor on it.
+  for (const displays of [[{ id: 'desk', label: 'Desk' }], [{ ...after, hasEditorWindow: true }]]) {
+    outputs.listDisplays.mockResolvedValue(displays)
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(outputs.open).not.toHaveBeenCalled()
+  }
+  outputs.listDisplays.mockResolvedValue([after])
   await vi.advanceTimersByTimeAsync(10_000)
   expect(outputs.open.mock.calls).toEqual([['hall', expect.objectContaining({ displayId: 'after' })]])
   expect(outputs.postSlide).toHaveBeenCalledWith('hall', expect.objectContaining({ slideId: 'one' }))
