@@ -31,6 +31,10 @@ export interface SlideRenderState {
   /** Host milliseconds: when the operator cued it, and when outputs are to show it. */
   cueAt?: number
   applyAt?: number
+  /** Host milliseconds: when a background that moves by itself came up, maybe with an earlier slide. */
+  backgroundSince?: number
+  /** The slide has none of its own, and goes on with the one before. */
+  keepsBackground?: true
   /** Others show it already: its clips are not started anew. */
   isJoined?: true
   ownerProjectPath?: string

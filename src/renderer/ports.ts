@@ -25,6 +25,8 @@ export interface VideoPort {
   seekVideosToStart(fillIds: readonly string[], options?: { unlessWithinSec?: number }): void
   registerStreamVideo(fillId: string, element: HTMLVideoElement): void
   isFillPlaying(fillId: string): boolean
+  /** Some picture of this page shows its clip. */
+  isOnGlass(fillId: string): boolean
   /** The fills that an owner keeps loaded, and those that it shows; each replaces the owner's previous set. */
   setPinnedFills(owner: symbol, fillIds: ReadonlySet<string>): void
   setOnGlassFills(owner: symbol, fillIds: ReadonlySet<string>): void
@@ -140,6 +142,7 @@ export const rendererPorts: {
     seekVideosToStart: () => {},
     registerStreamVideo: () => {},
     isFillPlaying: () => false,
+    isOnGlass: () => false,
     setPinnedFills: () => {},
     setOnGlassFills: () => {},
     resolveResidentFillId: () => null,

@@ -117,6 +117,8 @@ export type CarriedBackground = {
   projectPath?: string | null
   /** The presentation whose slide brought it. */
   fileId?: string
+  /** Host milliseconds: when it came up. */
+  since?: number
 } | null
 export interface ConsoleFormat {
   id: string

@@ -78,3 +78,11 @@ it('lets everybody see a background’s push-in from its beginning, and runs it 
   }
   expect([paintsOf(0), paintsOf(40)]).toEqual([1, 0])
 })
+
+it('shows a background’s push-in on a late screen as far on as on the others', () => {
+  const clock = new LayerMotionClock({ epochNow: () => 100_000, backgroundOrigin: 90_000 })
+  const scaleOf = (mark: string) =>
+    clock.register(node(), { preset: 'push-in' }, () => {}, undefined, 'background', [mark]).scale
+  clock.noteBackground(['sea'], 40_000)
+  expect([scaleOf('sea'), scaleOf('logo')]).toEqual([1.08, 1])
+})

@@ -32,6 +32,7 @@ export class LayerMotionClock {
   private advancedAt: number | null = null
   private phaseOrigin: number | null = null
   private revision = 0
+  private background: { marks: readonly string[]; since: number } | null = null
 
   constructor({ epochNow = Date.now, backgroundOrigin }: { epochNow?: () => number; backgroundOrigin?: number } = {}) {
     this.epochNow = epochNow
@@ -43,6 +44,11 @@ export class LayerMotionClock {
   }
   getRevision = (): number => this.revision
   getPhaseOrigin = (): number | null => this.phaseOrigin
+
+  /** The other screens may show it for a while already. `since` in epoch milliseconds. */
+  noteBackground(marks: readonly string[], since: number): void {
+    this.background = { marks, since }
+  }
 
   /** Answers where the layer is now. One that shares a mark with another that is still up goes on with its motion. */
   register(
@@ -57,7 +63,9 @@ export class LayerMotionClock {
     const twin = [...this.entries.values()].find(
       (other) => other.clock === clock && other.marks.some((mark) => marks.includes(mark)),
     )
-    const entry = { motion, write, bounds, clock, marks, beganMs: twin?.beganMs ?? this.getElapsedMs(clock) }
+    const isKnown = clock === 'background' && this.background?.marks.some((mark) => marks.includes(mark))
+    const upMs = isKnown ? this.background!.since - this.backgroundOrigin : this.getElapsedMs(clock)
+    const entry = { motion, write, bounds, clock, marks, beganMs: twin?.beganMs ?? upMs }
     const pose = this.poseOf(entry)
     this.entries.set(node, { ...entry, pose })
     return pose

@@ -10,11 +10,12 @@ import { attachDeviceLostRecovery, reportSurfaceReady } from './deviceRecovery.t
 import { FreezeProbe } from './diagnostics/FreezeProbe.ts'
 import { bindEngineScene } from './engineScene.ts'
 import { createFramePresenter, type FramePresenter } from './framePresenter.ts'
-import { beginSlideMotion } from './pageClocks.ts'
+import { beginSlideMotion, noteBackgroundMotion } from './pageClocks.ts'
 import { createSceneTransitionDriver } from './sceneTransitionDriver.ts'
 import { backgroundSceneLayers, hasBackgroundApart, slideSceneLayers } from './sceneLayers.ts'
 import { ShowClock } from './showClock.ts'
 import { createTransitionGate } from './transitionGate.ts'
+import { rewindHidden } from './videoCues.ts'
 import { liveVariablesOf } from '../../fills/resolveValue.ts'
 import { followOutputDiagnostics } from '../../services/app/outputDiagnostics.ts'
 import { afterResizing, shownResolution } from './shownSize.ts'
@@ -78,6 +79,8 @@ export interface LiveRenderer {
 
 /** Beyond this the clocks of console and output can't agree, and the room would wait for nothing. */
 const LONGEST_LEAD_MS = 2000
+/** A slide that was pressed longer ago has moved on other screens since, or in the window that this one takes over from. */
+const LATE_MS = 3000
 const BAR_PLACES = 30
 
 /** The count, and a bar that moves on with it: a skip shows as a jump. */
@@ -359,6 +362,7 @@ class OutputRenderer implements LiveRenderer {
     if (state && state.slideKey !== this.shown?.slideKey) this.isBackgroundApart = hasBackgroundApart(state)
     this.shown = state
     if (!state) return this.clear(engine)
+    noteBackgroundMotion(state)
     const uncover = this.resizeLiveOutput(engine, state)
     const layers = slideSceneLayers(state, this.isBackgroundApart)
     const commit = this.gate.onBeforeRender(state, { layers, beforeCapture: () => this.builds.onBeforeCapture(state) })
@@ -401,10 +405,11 @@ class OutputRenderer implements LiveRenderer {
   }
 
   /** The same slide may be drawn many times, such as for each second of a clock. */
-  private beginMotion({ slideKey, applyAt }: SlideRenderState): void {
+  private beginMotion({ slideKey, applyAt, cueAt = Infinity }: SlideRenderState): void {
     if (this.options.isFeed || slideKey === this.movingSlideKey) return
     this.movingSlideKey = slideKey
-    beginSlideMotion(applyAt)
+    const isLate = Date.now() - cueAt > LATE_MS
+    beginSlideMotion(applyAt ?? (isLate ? cueAt : undefined))
   }
 
   private clear(engine: RenderEngine): void {
@@ -432,7 +437,10 @@ class OutputRenderer implements LiveRenderer {
     const overlays = { slideKey: signatureOf(layers), layers, ...(textBuild && { textBuild }) }
     const isChanging = overlays.slideKey !== this.overlays.signature()
     void this.overlays.apply(layers, overlays.slideKey, state.overlayMotion, {
-      onBeforeRender: () => this.overlayBuilds.onBeforeRender(overlays),
+      onBeforeRender: () => {
+        if (!this.options.isFeed) rewindHidden(layers)
+        this.overlayBuilds.onBeforeRender(overlays)
+      },
       onAfterRender: () => {
         this.overlayBuilds.onAfterRender(overlays)
         this.presenter.markDirty()

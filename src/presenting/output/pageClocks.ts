@@ -1,4 +1,6 @@
+import type { SlideRenderState } from '../../layers/renderState.ts'
 import { strokeFlowClock, videoFillClock } from '../../renderer/clocks.ts'
+import { motionMarksOf } from '../../renderer/engine/mediaContinuity.ts'
 import { videoFades } from '../../renderer/video/videoFades.ts'
 import { connectLayerMotion, LayerMotionClock } from './LayerMotionClock.ts'
 import { sharedBackgroundClock } from '../../renderer/backgroundClock.ts'
@@ -7,6 +9,11 @@ import { sharedBackgroundClock } from '../../renderer/backgroundClock.ts'
 const layerMotionClock = new LayerMotionClock({ backgroundOrigin: sharedBackgroundClock.ensureOrigin(Date.now()) })
 connectLayerMotion(layerMotionClock)
 export const beginSlideMotion = (at?: number): void => layerMotionClock.beginSlide(at)
+export function noteBackgroundMotion({ layers, backgroundSince }: SlideRenderState): void {
+  if (backgroundSince === undefined) return
+  const marks = layers.filter(({ tier }) => tier === 'background').flatMap(motionMarksOf)
+  layerMotionClock.noteBackground(marks, backgroundSince)
+}
 
 /** What an engine moves by the time of the show. */
 export interface ShowFollower {

@@ -71,15 +71,22 @@ export function createTransitionGate(
     onBeforeRender(state, { layers = state.layers, beforeCapture } = {}) {
       const isSameSlide = state.slideKey === slideKey
       const commit = changeSlide({ ...state, layers }, beforeCapture)
-      if (!startsClips || !cues.isNew(state.cueAt)) return commit
       const { layers: own, overlayLayers = [], isJoined } = state
+      if (startsClips && !isSameSlide && isCleared(state.slideKey)) {
+        cues.clear(own, overlayLayers)
+        return () => {
+          commit()
+          if (slideKey === state.slideKey) cues.follow(own, overlayLayers, now())
+        }
+      }
+      if (!startsClips || !cues.isNew(state.cueAt)) return commit
       if (!isJoined) cues.prepare(own)
       return () => {
         commit()
         if (!cues.isLatest(state.cueAt)) return
         // An output that joins takes the clips where they are.
         if (isJoined) cues.follow(own, overlayLayers, now())
-        else cues.start(own, overlayLayers, now(), isSameSlide)
+        else cues.start(state, now(), isSameSlide)
       }
     },
     motionTick(time) {

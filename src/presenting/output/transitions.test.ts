@@ -124,6 +124,9 @@ it('runs one transition for each new slide, and none for a picture that was over
   expect([gate.isTransitioning(), last.mix]).toEqual([true, { incoming: 0, outgoing: 1 }])
 })
 
+const fakeEngine = () =>
+  ({ ...fakeScene().scene, persistingMediaLayerIds: () => new Set<string>() }) as unknown as RenderEngine
+
 const clip = (id: string, video = {}) =>
   ({
     id,
@@ -150,6 +153,44 @@ it('starts the clips of a cue once, and rewinds the old ones when nobody sees th
   expect(calls).toEqual([])
   gate.motionTick(time.now + 1500)
   expect(calls).toEqual(['pause a-fill', 'pause held-fill', 'seek held-fill 5'])
+
+  // Another output of the same window is held, and goes on showing it.
+  vi.spyOn(rendererPorts.video, 'isOnGlass').mockReturnValue(true)
+  gate.onBeforeRender(state('c', { cueAt: 3 }))()
+  calls.length = 0
+  gate.motionTick(time.now + 1500)
+  expect(calls).toEqual([])
+})
+
+it('begins a clip anew when its slide is pressed again after a clear, and none that was cleared before it came', () => {
+  const calls: string[] = []
+  const log = (name: string) => (id: unknown) => void calls.push(`${name} ${[id].flat().join()}`)
+  for (const name of ['play', 'pause', 'seekVideosToStart'] as const)
+    vi.spyOn(rendererPorts.video, name).mockImplementation(log(name))
+  vi.spyOn(rendererPorts.video, 'peekVideo').mockImplementation((id) => ({ id }) as never)
+  const gate = createTransitionGate({ current: fakeEngine() }, undefined, { now: clock().now })
+  const pressed = (cueAt: number) => state('song:clip', { cueAt, layers: [clip('a')] })
+  gate.onBeforeRender(pressed(1))()
+  gate.onBeforeRender(state('song:cleared'))()
+  calls.length = 0
+  const late = gate.onBeforeRender(pressed(2))
+  expect(calls).toEqual(['pause a-fill', 'seekVideosToStart a-fill'])
+  gate.onBeforeRender(state('song:cleared'))()
+  late()
+  expect(calls).not.toContain('play a-fill')
+})
+
+it('leaves a background that has ended as it is behind the next words, and plays it again with its own slide', () => {
+  const play = vi.spyOn(rendererPorts.video, 'play').mockReturnValue()
+  vi.spyOn(rendererPorts.video, 'peekVideo').mockReturnValue({ ended: true } as HTMLVideoElement)
+  const gate = createTransitionGate({ current: fakeEngine() }, undefined, { now: clock().now })
+  const layers = [{ ...clip('countdown'), tier: 'background' } as Layer]
+  const press = (key: string, cueAt: number, more: Partial<SlideRenderState> = {}) => {
+    play.mockClear()
+    gate.onBeforeRender(state(key, { cueAt, layers, ...more }))()
+    return play.mock.calls.length
+  }
+  expect([press('own', 1), press('words', 2, { keepsBackground: true }), press('own', 3)]).toEqual([1, 0, 1])
 })
 
 it.each(['the slide was pressed twice', 'the output joined in the middle of it'])(
@@ -162,8 +203,7 @@ it.each(['the slide was pressed twice', 'the output joined in the middle of it']
     vi.spyOn(rendererPorts.video, 'isFillPlaying').mockReturnValue(true)
     const elements: Record<string, object> = {}
     vi.spyOn(rendererPorts.video, 'peekVideo').mockImplementation((id) => (elements[id] ??= {}) as never)
-    const engine = { ...fakeScene().scene, persistingMediaLayerIds: () => new Set<string>() }
-    const gate = createTransitionGate({ current: engine as unknown as RenderEngine }, undefined, { now: clock().now })
+    const gate = createTransitionGate({ current: fakeEngine() }, undefined, { now: clock().now })
     const layers = [{ ...clip('sea'), tier: 'background' }, clip('words')] as Layer[]
     const joins = reason.includes('joined')
     gate.onBeforeRender(state('a', { cueAt: 1, layers, ...(joins && { isJoined: true }) }))()

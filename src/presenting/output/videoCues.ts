@@ -1,5 +1,6 @@
 import type { Fill } from '../../fills/fill.ts'
 import type { Layer } from '../../layers/layer.ts'
+import type { SlideRenderState } from '../../layers/renderState.ts'
 import { collectVideoFills, mediaKeyOf } from '../../renderer/engine/mediaContinuity.ts'
 import { rendererPorts } from '../../renderer/ports.ts'
 
@@ -21,6 +22,16 @@ function rewind(fill: Fill): void {
   const { video } = rendererPorts
   if (fill.video?.manualStart) video.seek(fill.id, posterSecond(fill))
   else video.seekVideosToStart([fill.id], { unlessWithinSec: START_TOLERANCE_SEC })
+}
+
+function hasEnded({ id, video = {} }: Fill): boolean {
+  const element = rendererPorts.video.peekVideo(id)
+  return element !== null && (element.ended || element.currentTime >= (video.endTime ?? Infinity))
+}
+
+/** An overlay comes without a cue: a clip that was hidden in its middle begins anew with it. */
+export function rewindHidden(layers: readonly Layer[]): void {
+  for (const fill of videosOf(layers).values()) if (!rendererPorts.video.isOnGlass(fill.id)) rewind(fill)
 }
 
 /** Starts the clips of each cue, and parks those of the one before once they are out of sight. */
@@ -50,7 +61,11 @@ export class VideoCues {
     }
   }
 
-  start(layers: readonly Layer[], overlays: readonly Layer[], now: number, isSameSlide: boolean): void {
+  start(
+    { layers, overlayLayers: overlays = [], keepsBackground }: SlideRenderState,
+    now: number,
+    isSameSlide: boolean,
+  ): void {
     const { video } = rendererPorts
     const media = new Set([...this.shown.values()].map(mediaKeyOf))
     const grounds = videosOf(layers.filter(({ tier }) => tier === 'background'))
@@ -58,6 +73,8 @@ export class VideoCues {
       // What lies behind the words goes on, whoever presses what; the same slide again begins anew.
       const beginsAnew = isSameSlide && !grounds.has(fill.id)
       if (!beginsAnew && media.has(mediaKeyOf(fill)) && video.isFillPlaying(fill.id)) continue
+      // A countdown that is over must not run again behind the next words.
+      if (keepsBackground && grounds.has(fill.id) && hasEnded(fill)) continue
       const waits = fill.video?.manualStart
       if (waits) video.pause(fill.id)
       // Others stand on their start, or have just left it: going back there would show.
@@ -75,14 +92,21 @@ export class VideoCues {
     this.startedAt = now
   }
 
+  /** A clip that still loads must not begin unseen, and the next press of its slide begins it anew. */
+  clear(layers: readonly Layer[], overlays: readonly Layer[]): void {
+    this.cueAt = null
+    // Nothing is parked before the room sees the clear.
+    this.follow(layers, overlays, Infinity)
+  }
+
   park(now: number): void {
     if (!this.leaving.size || now - this.startedAt < PARK_DELAY_MS) return
     const { video } = rendererPorts
     const inUse = this.elementsOnAir()
     for (const [id, fill] of this.leaving) {
       const element = video.peekVideo(id)
-      // The next slide may go on with the same clip under a name of its own.
-      if (!element || inUse.has(element)) continue
+      // The next slide may go on with the same clip under a name of its own, or an output that is held.
+      if (!element || inUse.has(element) || video.isOnGlass(id)) continue
       video.pause(id)
       rewind(fill)
     }

@@ -1,6 +1,6 @@
 import type { Container } from 'pixi.js'
 import type { Layer } from '../../layers/layer.ts'
-import { paintFills } from '../engine/mediaContinuity.ts'
+import { motionMarksOf } from '../engine/mediaContinuity.ts'
 import { DEFAULT_SCENE } from '../engine/SubScene.ts'
 import type { BuildContext } from '../engine/types.ts'
 import { rendererPorts, type LayerMotionPose } from '../ports.ts'
@@ -52,12 +52,6 @@ export function applyCommonProperties(ctx: PlacingContext, node: Container, laye
 }
 
 const moving = new WeakSet<Container>()
-
-/** A layer is the same after a change, and so is its copy on another slide, where it has other ids. */
-function motionMarksOf(layer: Layer): string[] {
-  const paint = paintFills(layer).map((fill) => ({ ...fill, id: undefined }))
-  return [layer.id, [layer.image, paint]].map((what) => JSON.stringify([layer.motion, what]))
-}
 
 /** A picture that fills the slide or its frame must show no edge, and so grows a little. Anything else keeps its size. */
 function motionBoundsOf({ slideSize }: PlacingContext, { type, parentId, x, y, width, height }: Layer) {

@@ -34,6 +34,12 @@ export const createMediaState = (): MediaState => ({
 export const paintFills = (layer: Layer): Fill[] =>
   [layer.fills, layer.shape?.fills, layer.text?.fills, layer.vector?.fills].flatMap((fills) => fills ?? [])
 
+/** A layer is the same after a change, and so is its copy on another slide, where it has other ids. */
+export function motionMarksOf(layer: Layer): string[] {
+  const paint = paintFills(layer).map((fill) => ({ ...fill, id: undefined }))
+  return [layer.id, [layer.image, paint]].map((what) => JSON.stringify([layer.motion, what]))
+}
+
 interface MediaReference {
   literal?: string | { protocol: string; source: string }
   library?: { projectId: string; relPath: string }

@@ -77,12 +77,12 @@ test('one that ends while it is parked leaves the screens to the one that plays'
   expect(seen()).toEqual([null, 'stage'])
 })
 
-test('its end does not darken a service that has begun', async () => {
+test.each(['first song', null])('its end leaves the screens on for a service that shows %s', async (onAir) => {
   const { room, seen } = startEngine(schedule('loop', '09:30', 30))
   await until('09:59')
-  room.onAir = 'first song'
+  room.onAir = onAir
   await until('10:01')
-  expect(seen()).toEqual(['first song', 'stage', 'lobby'])
+  expect(seen()).toEqual([onAir, 'stage', 'lobby'])
 })
 
 test.each([

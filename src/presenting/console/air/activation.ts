@@ -7,6 +7,7 @@ import type {
 import { beginUrgentWork } from '../../../hooks/editorStore/urgentWork.ts'
 import { itemOfLoadedDeck, playlistThemeContext } from '../../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import { motionMarksOf } from '../../../renderer/engine/mediaContinuity.ts'
 import { rendererPorts } from '../../../renderer/ports.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import { isRecord, jsonValuesEqual } from '../../../model/equality.ts'
@@ -32,6 +33,8 @@ export interface ActivationOptions {
   origin?: string
   /** Where to look for the slide after a clear, when another presentation is loaded. */
   from?: LiveSlide
+  /** For a slide that the outputs show already: it goes on as it is, and its clips with it. */
+  shown?: { pressedAt: number | undefined; background: CarriedBackground }
 }
 
 /** Of options that another machine sent, those that are what they should be. */
@@ -81,11 +84,21 @@ function locate(slideId: string, requested?: number | null, from?: LiveSlide): T
 }
 
 /** A slide without a background of its own keeps the one before, unless it asks for none or that would cover its theme. */
-function carryBackground(slide: HeskSlide, place: Place): CarriedBackground {
-  const { ovcLiveBackground: carried } = getState()
+function carryBackground(
+  slide: HeskSlide,
+  place: Place,
+  pressedAt: number,
+  carried: CarriedBackground,
+): CarriedBackground {
+  const own = backgroundOf(slide, place)
+  if (own?.layer.motion) {
+    const marks = motionMarksOf(own.layer)
+    const goesOn = carried && motionMarksOf(carried.layer).some((mark) => marks.includes(mark))
+    return { ...own, since: goesOn ? carried.since : pressedAt }
+  }
   const isForeign = carried?.fileId !== undefined && carried.fileId !== place.file.id
   const ends = endsBackground(slide) || (isForeign && hasOpaqueGround(slide, place))
-  return backgroundOf(slide, place) ?? (ends ? null : carried)
+  return own ?? (ends ? null : carried)
 }
 
 /** What a slide's action hid stays hidden until the presentation ends. True when that changed. */
@@ -133,7 +146,7 @@ let lastPressedAt = 0
 const clampStep = (step: number, count: number) => Math.min(count, Math.max(0, Math.floor(step) || 0))
 
 function storeLive({ slide, place, isOfDeck }: Target, pressedAt: number, options: ActivationOptions): LiveSlide {
-  const { origin = 'operator', cueAt } = options
+  const { origin = 'operator', cueAt, shown } = options
   const count = countBuildSteps(slide, place.formatId)
   const buildStep = count ? clampStep(options.buildStep ?? 0, count) : null
   const itemId = (isOfDeck ? itemOfLoadedDeck(getState())?.id : null) ?? getState().ovcActiveItemId
@@ -144,7 +157,12 @@ function storeLive({ slide, place, isOfDeck }: Target, pressedAt: number, option
     ...(isOfDeck && { ovcActiveSlideId: slide.id, ovcActiveStepIndex: place.stepIndex }),
     ovcActiveItemId: itemId,
     ovcLiveSlide: live,
-    ovcLiveBackground: carryBackground(slide, place),
+    ovcLiveBackground: carryBackground(
+      slide,
+      place,
+      pressedAt,
+      shown ? shown.background : getState().ovcLiveBackground,
+    ),
   })
   return live
 }
@@ -178,7 +196,7 @@ export async function ovcActivateSlide(
   options: ActivationOptions = {},
 ): Promise<void> {
   // Outputs tell two presses apart by their times.
-  const pressedAt = (lastPressedAt = Math.max(Date.now(), lastPressedAt + 0.001))
+  const pressedAt = options.shown?.pressedAt ?? (lastPressedAt = Math.max(Date.now(), lastPressedAt + 0.001))
   const { ovcActivePresentationFile: deck, ovcActiveItemId, ovcSelectedItemId } = getState()
   const itemId = ovcSelectedItemId ?? ovcActiveItemId
   const projectId = deck && getLibraryService().resolveFileRef({ fileId: deck.id })?.meta.projectId

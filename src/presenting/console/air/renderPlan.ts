@@ -33,7 +33,7 @@ import {
 } from '../outputs/renderGroups.ts'
 import { consolePorts } from '../ports.ts'
 import { withOverlays } from './overlayBundle.ts'
-import { buildClearedRenderState, buildRenderStateFromVariant } from './renderStates.ts'
+import { backgroundOf, buildClearedRenderState, buildRenderStateFromVariant } from './renderStates.ts'
 import { resolveShownVariant, themeIdFor, type ShownVariant } from './shownVariant.ts'
 import { withShownSlides } from '../../../previews/shownSlides.ts'
 
@@ -89,11 +89,16 @@ function backgroundFor(carried: CarriedBackground, size: { width: number; height
   return canvasSize.width === size.width && canvasSize.height === size.height ? layer : coverCanvas(layer, size)
 }
 
+/** An output that is switched on later shows it as far on as the others do. */
+const backgroundSince = ({ carried }: Picture): Pick<SlideRenderState, 'backgroundSince'> =>
+  carried?.since !== undefined ? { backgroundSince: carried.since } : {}
+
 function clearedState(picture: Picture, target: RenderTarget): SlideRenderState {
   const cleared = buildClearedRenderState(getState(), [])
   const { width, height } = target.format ?? cleared
   const background = backgroundFor(picture.carried, { width, height })
-  const state = { ...cleared, width, height, layers: background ? [background] : [] }
+  const layers = background ? [background] : []
+  const state = { ...cleared, ...backgroundSince(picture), width, height, layers }
   return resolveRenderStateSwatches(state, valuesOfProject(picture.projectPath))
 }
 
@@ -133,6 +138,8 @@ async function makeState(picture: Picture, target: RenderTarget, notes: Notes): 
   if (shown.template) notes.renderTemplateInfo[key] = shown.template
   const made = {
     ...renderHeskPresentationSlide(picture, slide, file, shown),
+    ...backgroundSince(picture),
+    ...(picture.carried && !backgroundOf(slide, { ...picture, file }) && { keepsBackground: true as const }),
     ...(typeof buildStep === 'number' && { buildStep }),
   }
   // An output window knows no other slides.

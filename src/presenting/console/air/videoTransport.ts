@@ -36,10 +36,11 @@ export function sendVideoTransport(command: VideoTransport): void {
   }
 }
 
-/** All sound here is that of clips: those that have any stand still, and their pictures stay. */
+/** All sound here is that of clips: those that have any stand still, and their pictures stay. What isn't said to sound is silent. */
 export function pauseClipsWithSound({ layers, overlayLayers = [] }: SlideRenderState): void {
   for (const { id, type, video } of [...layers, ...overlayLayers].flatMap(getLayerFills))
-    if (type === 'video' && !video?.muted && video?.volume !== 0) sendVideoTransport({ op: 'pause', fillId: id })
+    if (type === 'video' && video?.muted === false && video.volume !== 0)
+      sendVideoTransport({ op: 'pause', fillId: id })
 }
 
 export interface PlayedPart {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { DestinationKind, OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
+import type { Layer } from '../../../layers/layer.ts'
 import { ovcClearSlide } from '../air/clears.ts'
 import { ovcNextSlide } from '../air/stepping.ts'
 import { ovcLoadActivePresentation } from '../deck/deck.ts'
@@ -28,7 +29,7 @@ const outputs = {
   listDisplays: vi.fn<() => Promise<object[]>>(),
   listRunning: async () => ['streams on'],
   startRtmp: async () => ({ ok: true, alreadyOpen: true }),
-  requestCurrentPayload: async () => ({ slideId: 'two' }),
+  requestCurrentPayload: vi.fn<(id: string) => Promise<object | null>>().mockResolvedValue(null),
   onOutputStats: on('stats'),
   onEncoderStopped: on('encoder'),
   onOutputTrace: on('trace'),
@@ -119,10 +120,14 @@ it('covers a display again that was unplugged, also when it returns with another
   hold(output('hall', { kind: 'native-display', label: 'Projector', status: 'armed', opts }))
   putOnAir('one')
   events.get('display')!({ destinationId: 'hall', displayName: 'Hall', covering: false, disconnected: true })
-  outputs.listDisplays.mockResolvedValue([{ id: 'desk', label: 'Desk' }])
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect(outputs.open).not.toHaveBeenCalled()
-  outputs.listDisplays.mockResolvedValue([{ id: 'after', label: 'Hall' }])
+  const after = { id: 'after', label: 'Hall' }
+  // Then it is the only one left, and the editor on it.
+  for (const displays of [[{ id: 'desk', label: 'Desk' }], [{ ...after, hasEditorWindow: true }]]) {
+    outputs.listDisplays.mockResolvedValue(displays)
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(outputs.open).not.toHaveBeenCalled()
+  }
+  outputs.listDisplays.mockResolvedValue([after])
   await vi.advanceTimersByTimeAsync(10_000)
   expect(outputs.open.mock.calls).toEqual([['hall', expect.objectContaining({ displayId: 'after' })]])
   expect(outputs.postSlide).toHaveBeenCalledWith('hall', expect.objectContaining({ slideId: 'one' }))
@@ -144,15 +149,38 @@ it('covers a projector that is plugged in after its output was turned on', async
   expect(findDestination('late')).toMatchObject({ status: 'armed' })
 })
 
-it('goes on behind the slide that the outputs still show, after the editor was loaded anew', async () => {
+it('tells an output that crashed where its clips are', async () => {
   await startOutputs()
   hold(output('room', { status: 'armed' }))
+  putOnAir('one')
+  const recover = () => events.get('recovery')!({ destinationId: 'room', phase: 'recovered' })
+  recover()
+  const fills = [{ id: 'film', type: 'video', visible: true, video: { src: 'film.mp4' } }]
+  const layers = [{ id: 'film', type: 'shape', shape: { type: 'rect', fills } }] as unknown as Layer[]
+  setState(({ ctrlActiveRenderState }) => ({ ctrlActiveRenderState: { ...ctrlActiveRenderState, layers } }))
+  recover()
+  await vi.waitFor(() => expect(outputs.postSlide).toHaveBeenCalledOnce())
+  expect(outputs.postSlide).toHaveBeenCalledWith('room', expect.objectContaining({ slideId: 'one' }))
+})
+
+it('goes on behind the slide that the outputs still show, after the editor was loaded anew', async () => {
+  await startOutputs()
+  hold(output('held', { status: 'armed' }), output('room', { status: 'armed' }))
   const { slide, file } = buildClearedDeck('hd', { width: 1920, height: 1080 }, [])
   const slides = ['one', 'two', 'three'].map((id, order) => ({ ...slide, id, name: id, order }))
   setState({ ovcActiveSlideId: null, ovcActiveStepIndex: null })
   await ovcLoadActivePresentation({ ...file, slides }, {}, { isPrepared: true })
+  const sea = { id: 'sea', tier: 'background' }
+  const shown = { cueAt: 5, slideKey: `${file.id}:two`, width: 1920, height: 1080, layers: [sea] }
+  const newest = { slideId: 'two', renderState: shown }
+  const held = { slideId: 'one', renderState: { ...shown, cueAt: 4 } }
+  outputs.requestCurrentPayload.mockImplementation(async (id) => (id === 'room' ? newest : held))
   await resumeSlideOnAir()
   expect(getState().ovcLiveSlide?.slideId).toBe('two')
+  // Its clips go on by their cue, and it may have its background from a slide before.
+  expect(outputs.postSlide.mock.calls.find(([id]) => id === 'room')![1]).toMatchObject({
+    renderState: { cueAt: 5, layers: [sea] },
+  })
   await ovcNextSlide()
   expect(getState().ovcLiveSlide?.slideId).toBe('three')
 

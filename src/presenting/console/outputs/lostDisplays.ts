@@ -48,10 +48,10 @@ export function watchLostDisplay(id: string): void {
     if (!isWaiting(destination)) return watched.delete(id)
     const displays = await globalThis.desktopAPI?.orvanePopout.listDisplays().catch(() => null)
     const display = displays && findAgain(destination, displays)
-    if (!display) return setTimeout(look, lookAgainMs)
+    // The editor is moved onto the projector when the operator's own display goes to sleep, and back when it wakes.
+    if (!display || display.hasEditorWindow) return setTimeout(look, lookAgainMs)
     watched.delete(id)
-    // It was not lost: the editor moved onto it.
-    if (!display.hasEditorWindow && isWaiting(findDestination(id))) await comeBack(id, display)
+    if (isWaiting(findDestination(id))) await comeBack(id, display)
   }
   setTimeout(look, lookAgainMs)
 }

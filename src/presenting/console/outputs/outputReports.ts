@@ -1,5 +1,6 @@
 import { readPageSettings } from '../../../../bridge/pageSettings.ts'
 import type { OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
+import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import { toastService } from '../../../services/app/toastService.ts'
 import {
   changeDestination,
@@ -9,6 +10,9 @@ import {
   ovcSetDestinationStatus,
 } from './destinations.ts'
 import { startAutoAdvance } from '../air/autoAdvance.ts'
+import { listListeners } from '../air/posting.ts'
+import { repostToDestination } from '../air/repost.ts'
+import { findTransportTarget } from '../air/videoTransport.ts'
 import { screenHealthClear, screenHealthNoteActivity, screenHealthStartTicking } from '../health/healthRecords.ts'
 import { printStageTimings, recordStageTiming } from '../health/stageTiming.ts'
 import { runControlCommand } from './controlCommands.ts'
@@ -28,6 +32,13 @@ const labelOf = (id: string) => findDestination(id)?.label ?? 'Output'
 const mark = (id: string, marks: Partial<OutputDestination>) =>
   changeDestination(id, (destination) => ({ ...destination, ...marks }))
 
+/** Its page has begun the clips anew; the console's own copies tell where they were. */
+function takeUpClips(id: string): void {
+  const output = findDestination(id)
+  const hasClip = findTransportTarget(useEditorStore.getState().ctrlActiveRenderState) !== null
+  if (hasClip && output && listListeners([output]).length) void repostToDestination(id)
+}
+
 /** What happens to output windows without the console's doing. */
 function followOutputs(): void {
   const outputs = globalThis.desktopAPI?.orvanePopout
@@ -40,6 +51,7 @@ function followOutputs(): void {
     if (phase === 'recovered') screenHealthNoteActivity(id)
     if (phase === 'lost') toastService.warning(`${labelOf(id)} lost — recovering…`)
     if (phase === 'recovered') toastService.success(`${labelOf(id)} is back online`)
+    if (phase === 'recovered') takeUpClips(id)
     if (phase !== 'failed') return mark(id, { recovering: phase === 'lost' })
     // A stream would send its last picture to the public for ever, while the editor shows it as off.
     // A display keeps its black window: behind it lies the desktop.
