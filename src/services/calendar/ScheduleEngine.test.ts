@@ -77,12 +77,12 @@ test('one that ends while it is parked leaves the screens to the one that plays'
   expect(seen()).toEqual([null, 'stage'])
 })
 
-test.each(['first song', null])('its end leaves the screens on for a service that shows %s', async (onAir) => {
+test('its end does not darken a service that has begun', async () => {
   const { room, seen } = startEngine(schedule('loop', '09:30', 30))
   await until('09:59')
-  room.onAir = onAir
+  room.onAir = 'first song'
   await until('10:01')
-  expect(seen()).toEqual([onAir, 'stage', 'lobby'])
+  expect(seen()).toEqual(['first song', 'stage', 'lobby'])
 })
 
 test.each([

@@ -154,9 +154,8 @@ export class ScheduleEngine {
   }
 
   private async end({ schedule, deckId, armedIds }: RunningOccurrence): Promise<void> {
-    // A service that began a minute early must not go dark when the loop before it ends. Nor may its first slide find
-    // no screen, where somebody has cleared the loop and waits for the service to begin.
-    const isTakenOver = this.stage.deckOnAir() !== deckId
+    // A service that began a minute early must not go dark when the loop before it ends.
+    const isTakenOver = (this.stage.deckOnAir() ?? deckId) !== deckId
     if (schedule.endAction === 'hold' || isTakenOver) return
     try {
       await this.stage.clearAll()
