@@ -1,8 +1,11 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import * as Y from 'yjs'
 import { OwnPageSocket } from '../../../host/collab/ownPageSocket.ts'
 import { createCollabRelay } from '../../../host/collab/relay.ts'
 import { testPortsOf } from '../../../host/net/portsFixture.ts'
 import { ownOrigin } from '../../../host/shell/addressServer.ts'
+import { fileRoomOf } from '../../services/collab/rooms.ts'
+import { slidesOf } from '../../services/collabDocument/manifest.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { connectWindows, openWindow, type Window } from './twoWindowsFixture.ts'
 
@@ -118,7 +121,7 @@ test('a guest who leaves has an empty editor, and its own project gets nothing o
     .poll(async () => guest.wordsOf(await guest.fileOnDisk(own, 'mine')), settled)
     .toEqual({ m1: 'saved again' })
   expect(own.writes.every((path) => /mine|project\.hesk/.test(path))).toBe(true)
-  expect(host.words()).toEqual(['Amazing'])
+  await expect.poll(() => host.words(), settled).toEqual(['Amazing'])
 })
 
 test('a guest who opens a project of its own has left the session, and saves again', async () => {
@@ -167,6 +170,21 @@ test('a file that the host reads anew takes the place of the guest’s copy, and
   for (const window of [host, guest]) await expect.poll(() => window.words(), settled).toEqual(['Restored'])
   guest.type('Restored, together')
   await expect.poll(() => host.words(), settled).toEqual(['Restored, together'])
+})
+
+test('a guest who still waits for a file gets the copy that takes its place meanwhile', async () => {
+  const { connectToRoom, joinFileRoom, closeFileRooms } = guest.rooms
+  const port = await relay.start()
+  guest.rooms.rememberRelayToken(relay.token)
+  const room = fileRoomOf('project', 'song')
+  const former = connectToRoom(port, room, new Y.Doc(), { edition: 'former' })
+  const joined = joinFileRoom('song', port, 'project')
+  await expect.poll(() => relay.status().rooms).toEqual([{ roomId: room, clients: 2 }])
+  const { doc } = host.getCollabDocument('song')!
+  const restored = connectToRoom(port, room, doc, { edition: 'restored', decides: true })
+  expect(slidesOf((await joined)!)).toHaveLength(2)
+  closeFileRooms()
+  for (const provider of [former, restored]) provider.destroy()
 })
 
 test('what a guest writes while nobody saves counts as unsaved, and is saved once the host shares again', async () => {

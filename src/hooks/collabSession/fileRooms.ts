@@ -122,10 +122,13 @@ export function joinFileRoom(fileId: string, port: number, roomId: string): Prom
 async function join(fileId: string, port: number, room: string): Promise<Y.Doc | null> {
   const doc = new Y.Doc()
   const provider = connectToRoom(port, room, doc)
-  if (!(await waitForSlides(doc, provider))) {
+  const replaced = new Promise<'replaced'>((resolve) => provider.on('closed', () => resolve('replaced')))
+  const found = await Promise.race([waitForSlides(doc, provider), replaced])
+  if (found !== true) {
     provider.destroy()
     doc.destroy()
-    return null
+    // The host put another copy in its place meanwhile: nothing more would ever come from here.
+    return found === 'replaced' ? join(fileId, port, room) : null
   }
   provider.params = roomParameters({ edition: editionOf(doc)! })
   return addRoom(fileId, doc, provider).doc
