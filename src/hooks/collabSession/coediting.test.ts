@@ -254,13 +254,16 @@ test('a slide that two editors delete and both bring back is there once', async 
     getState().updateSlide('s1', { notes: 'edited' })
   }
   await relay.start()
-  await expect.poll(async () => (await host.fileOnDisk(disk, 'song'))!.slides[0]!.notes, settled).toBe('edited')
-  for (const window of [host, guest]) await expect.poll(() => slidesIn(window), settled).toEqual(['s1', 's2'])
+  // Until both have heard each other, each has only its own.
   host.type('Both')
+  await expect.poll(() => guest.words(), settled).toEqual(['Both'])
+  guest.type('All')
   await expect
     .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'song')), settled)
-    .toEqual({ s1: 'Both', s2: 'How sweet' })
-  expect((await host.fileOnDisk(disk, 'song'))!.slides).toHaveLength(2)
+    .toEqual({ s1: 'All', s2: 'How sweet' })
+  for (const window of [host, guest]) await expect.poll(() => slidesIn(window), settled).toEqual(['s1', 's2'])
+  const { slides } = (await host.fileOnDisk(disk, 'song'))!
+  expect([slides.length, slides[0]!.notes]).toEqual([2, 'edited'])
 })
 
 test('a file that the host deletes is gone from the guest’s canvas too', async () => {
