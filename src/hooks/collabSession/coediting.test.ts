@@ -172,19 +172,23 @@ test('a file that the host reads anew takes the place of the guest’s copy, and
   await expect.poll(() => host.words(), settled).toEqual(['Restored, together'])
 })
 
-test('a guest who still waits for a file gets the copy that takes its place meanwhile', async () => {
-  const { connectToRoom, joinFileRoom, closeFileRooms } = guest.rooms
+test('a guest who still waits for a file gets the copy that takes its place, and after leaving none', async () => {
+  const { connectToRoom, joinFileRoom, closeFileRooms, getFileRoom } = guest.rooms
   const port = await relay.start()
   guest.rooms.rememberRelayToken(relay.token)
   const room = fileRoomOf('project', 'song')
   const former = connectToRoom(port, room, new Y.Doc(), { edition: 'former' })
   const joined = joinFileRoom('song', port, 'project')
-  await expect.poll(() => relay.status().rooms).toEqual([{ roomId: room, clients: 2 }])
+  const late = joinFileRoom('late', port, 'project')
+  await expect.poll(() => relay.status().rooms.map(({ clients }) => clients)).toEqual([2, 1])
   const { doc } = host.getCollabDocument('song')!
   const restored = connectToRoom(port, room, doc, { edition: 'restored', decides: true })
   expect(slidesOf((await joined)!)).toHaveLength(2)
+
   closeFileRooms()
-  for (const provider of [former, restored]) provider.destroy()
+  const shared = connectToRoom(port, fileRoomOf('project', 'late'), doc)
+  expect([await late, getFileRoom('late')]).toEqual([null, null])
+  for (const provider of [former, restored, shared]) provider.destroy()
 })
 
 test('what a guest writes while nobody saves counts as unsaved, and is saved once the host shares again', async () => {
