@@ -34,6 +34,7 @@ beforeEach(async () => {
   await host.getState().setActiveFile('song')
 })
 afterEach(async () => {
+  vi.useRealTimers()
   guest.leaveCollabSession()
   host.leaveCollabSession()
   await guest.inProjectTurn(async () => {})
@@ -176,6 +177,8 @@ test('a guest who still waits for a file gets the copy that takes its place, and
   const { connectToRoom, joinFileRoom, closeFileRooms, getFileRoom } = guest.rooms
   const port = await relay.start()
   guest.rooms.rememberRelayToken(relay.token)
+  // On a busy machine the guest's patience could end before the test has put anything into the room.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const room = fileRoomOf('project', 'song')
   const former = connectToRoom(port, room, new Y.Doc(), { edition: 'former' })
   const joined = joinFileRoom('song', port, 'project')

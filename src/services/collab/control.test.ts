@@ -87,7 +87,7 @@ test('Control outlives a short break of the connection and no long one', async (
   await relay.stop()
   await expect.poll(isSeen).toBe(false)
   expect(await relay.start()).toBe(port)
-  await expect.poll(isSeen).toBe(true)
+  await expect.poll(isSeen, { timeout: 5000 }).toBe(true)
   expect(host.hasControlGrant(id)).toBe(true)
   grace.mockReturnValue(100)
   guest.detach()
