@@ -74,7 +74,8 @@ export class ProbeProcess {
     const answers = new Map<string, boolean>()
     const outstanding = new Set(roots.map(({ id }) => id))
     const inTime = await new Promise<boolean>((resolve) => {
-      const timer = setTimeout(() => resolve(false), deadlineMs)
+      // Behind a host that was busy for long the answers have come, and only wait to be read.
+      const timer = setTimeout(() => setImmediate(resolve, false), deadlineMs)
       this.receivers.set(requestId, (id, available) => {
         if (!outstanding.delete(id)) return
         answers.set(id, available)

@@ -1,4 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process'
+import { EventEmitter } from 'node:events'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { SharedProjectsState } from '../bridge/areas/files.ts'
@@ -6,7 +7,7 @@ import { startInTestFolder } from './files/testFolders.ts'
 import { registerHostStateHandlers } from './ipc/hostStateHandlers.ts'
 import { registerSharedProjectHandlers } from './ipc/sharedProjectHandlers.ts'
 import { startOwnProcess } from './ownProcess.ts'
-import { ProbeProcess } from './probeProcess.ts'
+import { ProbeProcess, type ProbeRequest } from './probeProcess.ts'
 import { SharedProjectProbes } from './sharedProjectProbes.ts'
 import { SharedProjectRegistry } from './sharedProjects.ts'
 
@@ -129,6 +130,19 @@ it('asks a process of its own, gives up on one that hangs and starts another', {
   expect(Object.fromEntries(await probes.postProbeRequest('availability', roots, 10_000))).toEqual(expected)
   expect([started.length, started[0]!.signalCode ?? 'SIGKILL']).toEqual([2, 'SIGKILL'])
   probes.end()
+})
+
+it('hears the answers that came while the host was too busy to read them', async () => {
+  const child = new EventEmitter()
+  const send = ({ requestId }: ProbeRequest) => {
+    setTimeout(() => child.emit('message', { requestId, id: 'a', available: true }), 25)
+    for (const end = performance.now() + 60; performance.now() < end;);
+  }
+  const probes = new ProbeProcess(() => {
+    setImmediate(() => child.emit('message', 'started'))
+    return Object.assign(child, { send, kill: () => true }) as unknown as ChildProcess
+  })
+  expect(await probes.postProbeRequest('availability', [{ id: 'a', path: '/' }], 20)).toEqual(new Map([['a', true]]))
 })
 
 it('takes every folder for reachable when the process can not start', async () => {

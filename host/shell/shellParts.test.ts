@@ -1,5 +1,5 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { createConnection } from 'node:net'
+import { mkdir, mkdtemp, rename, rm, writeFile } from 'node:fs/promises'
+import { createConnection, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { PassThrough } from 'node:stream'
@@ -83,16 +83,41 @@ test('makes one key for good, and none where the store forgets at once', () => {
   expect(Array.from(kept.values())).toEqual([key])
 })
 
-test('lets a launch wait for a program that is ending, and then start by itself', async () => {
+function runOn(platform: string): void {
+  const own = Object.getOwnPropertyDescriptor(process, 'platform')!
+  Object.defineProperty(process, 'platform', { ...own, value: platform })
+  onTestFinished(() => void Object.defineProperty(process, 'platform', own))
+}
+const launch = { argv: ['week.hesk'], cwd: '/' }
+
+test.runIf(process.platform !== 'win32').each(['linux', 'darwin'])(
+  'lets a launch wait for a program that is ending, and then start by itself, on %s',
+  async (platform) => {
+    runOn(platform)
+    const folder = await mkdtemp(join(tmpdir(), 'hesk-instance-'))
+    onTestFinished(() => rm(folder, { recursive: true }))
+    const ending = (await takeInstance(folder, launch))!
+    ending.onLaunch(() => false)
+    const next = takeInstance(folder, launch)
+    expect(await Promise.race([next, new Promise((resolve) => setTimeout(resolve, 300, 'waits'))])).toBe('waits')
+    await ending.release()
+    const started = await next
+    expect(started).not.toBeNull()
+    await started!.release()
+  },
+)
+
+test.runIf(process.platform !== 'win32')('starts behind the socket file that a killed program left', async () => {
+  runOn('darwin')
   const folder = await mkdtemp(join(tmpdir(), 'hesk-instance-'))
   onTestFinished(() => rm(folder, { recursive: true }))
-  const launch = { argv: ['week.hesk'], cwd: '/' }
-  const ending = (await takeInstance(folder, launch))!
-  ending.onLaunch(() => false)
-  const next = takeInstance(folder, launch)
-  expect(await Promise.race([next, new Promise((resolve) => setTimeout(resolve, 300, 'waits'))])).toBe('waits')
-  await ending.release()
-  const started = await next
+  const address = addressFor(folder)
+  const killed = createServer()
+  await new Promise<void>((resolve) => killed.listen(address, resolve))
+  await rename(address, `${address}.kept`)
+  await new Promise((resolve) => killed.close(resolve))
+  await rename(`${address}.kept`, address)
+  const started = await takeInstance(folder, launch)
   expect(started).not.toBeNull()
   await started!.release()
 })

@@ -50,13 +50,15 @@ const listen = (server: Server, address: string) =>
   })
 
 const handOver = (address: string, key: string, launch: Launch) =>
-  new Promise<boolean>((resolve) => {
+  new Promise<'taken' | 'not now' | 'nobody there'>((resolve) => {
     const socket = createConnection(address)
     let reply = ''
     socket.setEncoding('utf8').on('data', (text: string) => (reply += text))
-    socket.once('error', () => resolve(false))
+    socket.once('error', ({ code }: NodeJS.ErrnoException) =>
+      resolve(code === 'ECONNREFUSED' ? 'nobody there' : 'not now'),
+    )
     socket.setTimeout(answerWithinMs, () => socket.destroy())
-    socket.once('close', () => resolve(reply === 'taken'))
+    socket.once('close', () => resolve(reply === 'taken' ? reply : 'not now'))
     socket.end(JSON.stringify({ key, ...launch }))
   })
 
@@ -90,10 +92,11 @@ export async function takeInstance(userDataFolder: string, launch: Launch): Prom
   server.maxConnections = mostConnections
   const giveUpAt = Date.now() + waitForOtherMs
   while (!(await listen(server, address))) {
-    if (await handOver(address, key, launch)) return null
+    const answer = await handOver(address, key, launch)
+    if (answer === 'taken') return null
     if (Date.now() > giveUpAt) throw new Error('Hesk Editor is already running but does not answer.')
-    // The other one is just ending, or was killed and left its socket file.
-    if (process.platform === 'darwin') await rm(address, { force: true })
+    // One that was killed left its socket file. One that is just ending, or too busy to answer, still lives behind it.
+    if (answer === 'nobody there' && process.platform === 'darwin') await rm(address, { force: true })
     await new Promise((resolve) => setTimeout(resolve, 100))
   }
   return {

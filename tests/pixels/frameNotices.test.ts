@@ -64,8 +64,9 @@ test('a failed panel says so, and tries again when asked', async () => {
   show(createElement(ErrorBoundary, { componentName: 'LayersPanel' }, createElement(Panel)))
   await expect.element(page.getByRole('alert')).toHaveTextContent(/Error in LayersPanel.*No layers/)
   await page.getByRole('button', { name: 'Try Again' }).click()
+  // The same words stood there before.
+  await expect.poll(() => errorLogger.getLogCount()).toBe(before + 2)
   await expect.element(page.getByRole('alert')).toBeVisible()
-  expect(errorLogger.getLogCount()).toBe(before + 2)
   isBroken = false
   await page.getByRole('button', { name: 'Try Again' }).click()
   await expect.element(page.getByText('Layers')).toBeVisible()

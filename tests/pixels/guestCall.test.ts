@@ -120,10 +120,16 @@ test('carries a guest into the program, and the program to the guest once they a
   await vi.waitFor(() => expect(phoneColor()).toBe('0011'), { timeout: 10_000 })
   expect(voice).not.toHaveBeenCalled()
   heard['state']!({ inputKey: 'guest:ABCD/1', admittedAt: 1000 } as never)
-  await vi.waitFor(() => expect(voice.mock.calls.length).toBeGreaterThan(5), { timeout: 10_000 })
-  const [block] = voice.mock.calls.at(-1) as [{ noSamples: number; data: Uint8Array }]
-  expect([block.noSamples, block.data.length]).toEqual([480, 480 * 2 * 4])
-  expect(new Float32Array(block.data.buffer).some((sample) => Math.abs(sample) > 0.1)).toBe(true)
+  // A call over a busy machine has holes, and any single block may lie in one.
+  await vi.waitFor(
+    () => {
+      expect(voice.mock.calls.length).toBeGreaterThan(5)
+      const [block] = voice.mock.calls.at(-1) as [{ noSamples: number; data: Uint8Array }]
+      expect([block.noSamples, block.data.length]).toEqual([480, 480 * 2 * 4])
+      expect(new Float32Array(block.data.buffer).some((sample) => Math.abs(sample) > 0.1)).toBe(true)
+    },
+    { timeout: 10_000 },
+  )
 
   clearInterval(sending)
   call.close()

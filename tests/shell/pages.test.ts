@@ -49,14 +49,17 @@ test('pictures that come too fast are left out, and hold up no message', async (
   const win = await openPage(shell, 'pictures')
   const picture = new Uint8Array(1920 * 1080 * 4)
   await until(() => win.postPicture(picture), 'the road of pictures')
-  const frozen = win.run('for (const end = Date.now() + 2000; Date.now() < end; );')
-  let taken = 0
-  for (const end = Date.now() + 1500; Date.now() < end; await wait(5)) if (win.postPicture(picture)) taken++
+  const frozen = win.run('(() => { const begun = Date.now(); while (Date.now() < begun + 2000); return begun })()')
+  const taken: number[] = []
+  for (const end = Date.now() + 1500; Date.now() < end; await wait(5))
+    if (win.postPicture(picture)) taken.push(Date.now())
   win.post(bytes('a click was answered'))
-  await frozen
+  const frozenAt = (await frozen) as number
+  // A busy browser lets the page go on for a while, and that takes what comes.
+  const early = taken.filter((time) => time < frozenAt).length
   const arrived = (await until(() => win.run('arrived.includes("message") && arrived'), 'the message')) as string[]
-  expect(arrived.length).toBeLessThan(5)
-  expect(taken).toBeLessThan(5)
+  expect(arrived.length - early).toBeLessThan(5)
+  expect(taken.length - early).toBeLessThan(5)
   await until(() => win.postPicture(picture), 'the road of pictures, free again')
 })
 

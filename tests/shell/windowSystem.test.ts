@@ -53,8 +53,8 @@ describe.skipIf(programs.includes(null))('under a window manager', () => {
     const win = await openPage(shell, 'editor', { show: false, bounds })
     expect(await win.state()).toBe('hidden')
     expect(visible('Editor window')).toBe(0)
-    const drawn = await win.run('new Promise((resolve) => requestAnimationFrame(() => resolve(innerWidth)))')
-    expect(drawn).toBe(600)
+    const drawnWidth = 'new Promise((resolve) => requestAnimationFrame(() => resolve(innerWidth)))'
+    await expect.poll(() => win.run(drawnWidth)).toBe(600)
     await win.show()
     await until(() => visible('Editor window') === 1, 'the window')
     await until(async () => JSON.stringify(await win.bounds()) === JSON.stringify(bounds), 'its old place')

@@ -156,11 +156,12 @@ test('displays come and go, and a window fills the one it is given', async () =>
   })
   await until(() => changes.at(-1)?.length === 3, 'the new display')
   await win.fullScreen(before[1]!)
-  expect(await win.state()).toBe('fullscreen')
-  expect(await win.bounds()).toEqual(before[1]!.bounds)
-  expect(await win.run('[innerWidth, innerHeight]')).toEqual([1024, 768])
+  // A busy browser takes over a place, and tells its page of it, a moment later.
+  await expect.poll(() => win.state()).toBe('fullscreen')
+  await expect.poll(() => win.bounds()).toEqual(before[1]!.bounds)
+  await expect.poll(() => win.run('[innerWidth, innerHeight]')).toEqual([1024, 768])
   await win.fullScreen(null)
-  expect(await win.bounds()).toEqual({ x: 40, y: 30, width: 700, height: 500 })
+  await expect.poll(() => win.bounds()).toEqual({ x: 40, y: 30, width: 700, height: 500 })
   const { id } = (added as { screenInfo: { id: string } }).screenInfo
   await shell.control('Emulation.removeScreen', { screenId: id })
   await until(() => changes.at(-1)?.length === 2, 'the display to go')

@@ -1,8 +1,11 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import * as Y from 'yjs'
 import { OwnPageSocket } from '../../../host/collab/ownPageSocket.ts'
 import { createCollabRelay } from '../../../host/collab/relay.ts'
 import { testPortsOf } from '../../../host/net/portsFixture.ts'
 import { ownOrigin } from '../../../host/shell/addressServer.ts'
+import { fileRoomOf } from '../../services/collab/rooms.ts'
+import { slidesOf } from '../../services/collabDocument/manifest.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
 import { connectWindows, openWindow, type Window } from './twoWindowsFixture.ts'
 
@@ -31,6 +34,7 @@ beforeEach(async () => {
   await host.getState().setActiveFile('song')
 })
 afterEach(async () => {
+  vi.useRealTimers()
   guest.leaveCollabSession()
   host.leaveCollabSession()
   await guest.inProjectTurn(async () => {})
@@ -118,7 +122,7 @@ test('a guest who leaves has an empty editor, and its own project gets nothing o
     .poll(async () => guest.wordsOf(await guest.fileOnDisk(own, 'mine')), settled)
     .toEqual({ m1: 'saved again' })
   expect(own.writes.every((path) => /mine|project\.hesk/.test(path))).toBe(true)
-  expect(host.words()).toEqual(['Amazing'])
+  await expect.poll(() => host.words(), settled).toEqual(['Amazing'])
 })
 
 test('a guest who opens a project of its own has left the session, and saves again', async () => {
@@ -167,6 +171,27 @@ test('a file that the host reads anew takes the place of the guest’s copy, and
   for (const window of [host, guest]) await expect.poll(() => window.words(), settled).toEqual(['Restored'])
   guest.type('Restored, together')
   await expect.poll(() => host.words(), settled).toEqual(['Restored, together'])
+})
+
+test('a guest who still waits for a file gets the copy that takes its place, and after leaving none', async () => {
+  const { connectToRoom, joinFileRoom, closeFileRooms, getFileRoom } = guest.rooms
+  const port = await relay.start()
+  guest.rooms.rememberRelayToken(relay.token)
+  // On a busy machine the guest's patience could end before the test has put anything into the room.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const room = fileRoomOf('project', 'song')
+  const former = connectToRoom(port, room, new Y.Doc(), { edition: 'former' })
+  const joined = joinFileRoom('song', port, 'project')
+  const late = joinFileRoom('late', port, 'project')
+  await expect.poll(() => relay.status().rooms.map(({ clients }) => clients)).toEqual([2, 1])
+  const { doc } = host.getCollabDocument('song')!
+  const restored = connectToRoom(port, room, doc, { edition: 'restored', decides: true })
+  expect(slidesOf((await joined)!)).toHaveLength(2)
+
+  closeFileRooms()
+  const shared = connectToRoom(port, fileRoomOf('project', 'late'), doc)
+  expect([await late, getFileRoom('late')]).toEqual([null, null])
+  for (const provider of [former, restored, shared]) provider.destroy()
 })
 
 test('what a guest writes while nobody saves counts as unsaved, and is saved once the host shares again', async () => {
@@ -236,13 +261,16 @@ test('a slide that two editors delete and both bring back is there once', async 
     getState().updateSlide('s1', { notes: 'edited' })
   }
   await relay.start()
-  await expect.poll(async () => (await host.fileOnDisk(disk, 'song'))!.slides[0]!.notes, settled).toBe('edited')
-  for (const window of [host, guest]) await expect.poll(() => slidesIn(window), settled).toEqual(['s1', 's2'])
+  // Until both have heard each other, each has only its own.
   host.type('Both')
+  await expect.poll(() => guest.words(), settled).toEqual(['Both'])
+  guest.type('All')
   await expect
     .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'song')), settled)
-    .toEqual({ s1: 'Both', s2: 'How sweet' })
-  expect((await host.fileOnDisk(disk, 'song'))!.slides).toHaveLength(2)
+    .toEqual({ s1: 'All', s2: 'How sweet' })
+  for (const window of [host, guest]) await expect.poll(() => slidesIn(window), settled).toEqual(['s1', 's2'])
+  const { slides } = (await host.fileOnDisk(disk, 'song'))!
+  expect([slides.length, slides[0]!.notes]).toEqual([2, 'edited'])
 })
 
 test('a file that the host deletes is gone from the guest’s canvas too', async () => {

@@ -25,7 +25,12 @@ export interface FileRoom {
 const rooms = new Map<string, FileRoom>()
 export const getFileRoom = (fileId: string): FileRoom | null => rooms.get(fileId) ?? null
 export const openRoomIds = (): string[] => [...rooms.keys()]
+/** Which stay in a session this is: a file that comes only after its end must not open a room any more. */
+let stay = 0
+const joining = new Map<string, Promise<Y.Doc | null>>()
 export const closeFileRooms = (): void => {
+  stay++
+  joining.clear()
   for (const room of rooms.values()) room.close()
 }
 
@@ -109,23 +114,28 @@ async function waitForSlides(doc: Y.Doc, provider: WebsocketProvider): Promise<b
   return hasSlides()
 }
 
-const joining = new Map<string, Promise<Y.Doc | null>>()
 /** On a guest: the file's document, as the host shares it. Null when nobody put anything into it. */
 export function joinFileRoom(fileId: string, port: number, roomId: string): Promise<Y.Doc | null> {
   const held = rooms.get(fileId)
   if (held) return Promise.resolve(held.doc)
   const key = fileRoomOf(roomId, fileId)
-  const underWay = joining.get(key) ?? join(fileId, port, key).finally(() => joining.delete(key))
+  const known = joining.get(key)
+  if (known) return known
+  const underWay = join(fileId, port, key).finally(() => joining.get(key) === underWay && joining.delete(key))
   joining.set(key, underWay)
   return underWay
 }
 async function join(fileId: string, port: number, room: string): Promise<Y.Doc | null> {
+  const ownStay = stay
   const doc = new Y.Doc()
   const provider = connectToRoom(port, room, doc)
-  if (!(await waitForSlides(doc, provider))) {
+  const replaced = new Promise<'replaced'>((resolve) => provider.on('closed', () => resolve('replaced')))
+  const found = await Promise.race([waitForSlides(doc, provider), replaced])
+  if (found !== true || ownStay !== stay) {
     provider.destroy()
     doc.destroy()
-    return null
+    // The host put another copy in its place meanwhile: nothing more would ever come from here.
+    return found === 'replaced' && ownStay === stay ? join(fileId, port, room) : null
   }
   provider.params = roomParameters({ edition: editionOf(doc)! })
   return addRoom(fileId, doc, provider).doc

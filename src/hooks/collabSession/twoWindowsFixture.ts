@@ -26,6 +26,10 @@ export async function openWindow() {
   const { switchLiveCollab } = await import('../collabDocument/liveCollabSwitch.ts')
   const { saveState } = await import('../saving/saveState.ts')
   const { openCollabSharedFile } = await import('./sharedFile.ts')
+  const rooms = {
+    ...(await import('./fileRooms.ts')),
+    ...(await import('../../services/collab/relayConnection.ts')),
+  }
   const { inProjectTurn, openPlace } = await import('../projectFolder/openProject.ts')
   const { hostWatchTiming } = await import('./hostWatch.ts')
   const { describeUnsaved } = await import('../saving/leaveProject.ts')
@@ -44,6 +48,7 @@ export async function openWindow() {
     switchLiveCollab,
     saveState,
     describeUnsaved,
+    rooms,
   }
   return { ...fixture, ...session, ...parts, openCollabSharedFile, inProjectTurn, openPlace, words }
 }

@@ -78,16 +78,18 @@ test('a guest can’t give itself Control, nor ask in another’s name', async (
 })
 
 test('Control outlives a short break of the connection and no long one', async () => {
-  vi.spyOn(grantTiming, 'disconnectGraceMs', 'get').mockReturnValue(4000)
+  const grace = vi.spyOn(grantTiming, 'disconnectGraceMs', 'get').mockReturnValue(60_000)
   const [host, guest] = [attach('host'), attach('join')]
   const isSeen = () => host.getControlGrantSnapshot().grantedPeers.length > 0
   const id = idOf(guest)
   host.grantControl(id)
   await expect.poll(isSeen).toBe(true)
   await relay.stop()
+  await expect.poll(isSeen).toBe(false)
   expect(await relay.start()).toBe(port)
   await expect.poll(isSeen, { timeout: 5000 }).toBe(true)
   expect(host.hasControlGrant(id)).toBe(true)
+  grace.mockReturnValue(100)
   guest.detach()
   await expect.poll(() => host.hasControlGrant(id), { timeout: 15_000 }).toBe(false)
   expect(lastEvents().at(-1)).toBe('auto-revoke')
@@ -96,6 +98,7 @@ test('Control outlives a short break of the connection and no long one', async (
 test('a support code gives Control once, while it is genuine, young and not revoked', async () => {
   const [host, guest] = [attach('host'), attach('join')]
   ends.push(startSupportCodeRedemption(host))
+  await expect.poll(() => guest.isHostPresent()).toBe(true)
   const redeem = async (code: string) => (await redeemSupportCode(code, { controller: guest, timeoutMs: 3000 })).error
   expect(await redeem('0000')).toBe('Invalid support code.')
   const once = await host.generateSupportCode({ durationMs: 60_000, singleUse: true })

@@ -8,6 +8,7 @@ import {
 import { issueCode, redeemCode, revokeGrantsOfCode, viewOfCode } from './controlCodes.ts'
 import type { CodeOptions, RedemptionDecision } from './controlCodes.ts'
 import { auditAs, cancelRevocation, decide, followDisconnects, readGrants, recordOf } from './controlGrants.ts'
+import type { AwarenessChange } from './controlGrants.ts'
 import {
   noGrants,
   type CodeRedemptionEntry,
@@ -67,7 +68,7 @@ export function createControlCollabController() {
     parts.redemptions.observeDeep(whileCurrent(readRedemptions))
     attachment.provider.awareness.on(
       'change',
-      whileCurrent((change: { added: number[]; removed: number[] }) => {
+      whileCurrent((change: AwarenessChange) => {
         if (attachment.mode === 'host') followDisconnects(attachment, change, () => current === attachment)
         refreshGrants()
       }),

@@ -67,18 +67,20 @@ export function cancelRevocation({ revocations }: ControlAttachment, peerId: num
   revocations.delete(peerId)
 }
 
-interface AwarenessChange {
+export interface AwarenessChange {
   added: number[]
+  /** Also whoever is back. */
+  updated: number[]
   removed: number[]
 }
 /** On the host: who holds Control and is gone for too long loses it. */
 export function followDisconnects(
   attachment: ControlAttachment,
-  { added, removed }: AwarenessChange,
+  { added, updated, removed }: AwarenessChange,
   isCurrent: () => boolean,
 ): void {
   const { decisions, revocations, provider } = attachment
-  for (const peerId of added) cancelRevocation(attachment, peerId)
+  for (const peerId of [...added, ...updated]) cancelRevocation(attachment, peerId)
   for (const peerId of removed) {
     if (decisions.get(peerId)?.state !== 'granted' || revocations.has(peerId)) continue
     const revoke = () => {
