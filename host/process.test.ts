@@ -13,7 +13,7 @@ it.skipIf(process.platform === 'win32').each([
   ['a disk call never does', (pipe: string) => `void readFile(${JSON.stringify(pipe)})`, [null, 'SIGKILL']],
   ['a thread holds its exit up', () => `process.on('exit', () => { for (;;); })`, [null, 'SIGKILL']],
   ['nothing holds it up', () => '', [1, null]],
-])('ends though %s', { timeout: 20_000 }, async (_what, hold, exit) => {
+])('ends though %s', async (_what, hold, exit) => {
   const folders = startInTestFolder()
   const pipe = folders.at('pipe')
   execFileSync('mkfifo', [pipe])
@@ -25,14 +25,14 @@ it.skipIf(process.platform === 'win32').each([
   await folders.end()
 })
 
-it('ends with the failure that was noted before', { timeout: 20_000 }, async () => {
+it('ends with the failure that was noted before', async () => {
   const child = run(`${importing('endProcess', 'endProcess.ts')}
     process.exitCode = 1
     endProcess()`)
   expect(await once(child, 'exit')).toEqual([1, null])
 })
 
-it('goes on when nobody reads its log any more', { timeout: 20_000 }, async () => {
+it('goes on when nobody reads its log any more', async () => {
   const folders = startInTestFolder()
   const script = `${importing('enterLoadPhase', 'loadPhase.ts')}
     enterLoadPhase()

@@ -31,7 +31,7 @@ afterEach(async () => {
   vi.restoreAllMocks()
 })
 
-it('registers a folder of projects, and forgets it with its rights', { timeout: 15_000 }, async () => {
+it('registers a folder of projects, and forgets it with its rights', async () => {
   const { sharedProjects } = host.page
   const { allowedPaths } = host.files
   const pushed = vi.fn()
@@ -112,7 +112,7 @@ it('comes back from the backup, and says so when both files are lost', async () 
   expect(open().all()).toMatchObject([{ id: 'y', label: 'shows/Easter', lastSeenAt: 0 }])
 })
 
-it('asks a process of its own, gives up on one that hangs and starts another', { timeout: 20_000 }, async () => {
+it('asks a process of its own, gives up on one that hangs and starts another', async () => {
   const started: ChildProcess[] = []
   const probes = new ProbeProcess((threads) => {
     const child = startOwnProcess('sharedProjectAvailabilityWorker', { threads })

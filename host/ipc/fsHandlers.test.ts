@@ -215,7 +215,7 @@ it('watches a folder anew that was missing or went away', async () => {
   }
 })
 
-it('follows a library below a hidden folder, without its own hidden parts', { timeout: 20_000 }, async () => {
+it('follows a library below a hidden folder, without its own hidden parts', async () => {
   const { libraryWatcher } = host.page
   const seen = vi.fn<(event: { kind: string; path: string; rootId: string }) => void>()
   libraryWatcher.onEvent(seen)
@@ -231,7 +231,7 @@ it('follows a library below a hidden folder, without its own hidden parts', { ti
       put(join(root, `${count}.hesk`))
       expect(seen).toHaveBeenCalled()
     },
-    { timeout: 15_000, interval: 400 },
+    { interval: 400 },
   )
   const events = seen.mock.calls.map(([event]) => event)
   expect(events.every(({ rootId, path }) => rootId === 'ws' && !path.includes('.hesk-versions'))).toBe(true)
@@ -240,7 +240,7 @@ it('follows a library below a hidden folder, without its own hidden parts', { ti
   expect(await libraryWatcher.watchedRoots()).toEqual([])
 })
 
-it('tells a second editor of the same folder beside the first', { timeout: 20_000 }, async () => {
+it('tells a second editor of the same folder beside the first', async () => {
   const pages = [host.page, joinPageAndHost(undefined, host.router).page]
   const root = { rootId: 'ws', path: home('ws') }
   put(join(root.path, 'old.hesk'))
@@ -255,7 +255,7 @@ it('tells a second editor of the same folder beside the first', { timeout: 20_00
       put(join(root.path, `${++count}.hesk`))
       for (const seen of listeners) expect(seen).toHaveBeenCalledWith(expect.objectContaining({ rootId: 'ws' }))
     },
-    { timeout: 15_000, interval: 400 },
+    { interval: 400 },
   )
   await pages[1]!.libraryWatcher.stop(root)
   expect(await host.page.libraryWatcher.watchedRoots()).toEqual(['ws'])

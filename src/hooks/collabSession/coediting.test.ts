@@ -12,7 +12,6 @@ import { connectWindows, openWindow, type Window } from './twoWindowsFixture.ts'
 const relay = createCollabRelay({ origin: ownOrigin, firstPort: testPortsOf('coediting') })
 connectWindows(relay, OwnPageSocket)
 
-const settled = { timeout: 8000 }
 const song = { key: 'G', author: 'John Newton' }
 let disk: TroubledBackend
 let host: Window
@@ -49,7 +48,7 @@ async function joinSession() {
   await host.startCollabSession('host')
   await expect.poll(() => relay.status().rooms.some(({ clients }) => clients > 0)).toBe(true)
   await guest.startCollabSession('join')
-  await expect.poll(() => guest.words(), settled).toEqual(['Amazing grace'])
+  await expect.poll(() => guest.words()).toEqual(['Amazing grace'])
 }
 const layersOf = ({ getState }: Window) =>
   getState()
@@ -67,38 +66,36 @@ test('two editors change a slide at once, lose each other, come back, and each u
   host.getState().pushHistory(true)
   move(guest, 's1-words', { x: 70 })
   for (const window of [host, guest])
-    await expect.poll(() => layersOf(window), settled).toEqual(['s1-words 70 0 "Amazing grace!"'])
+    await expect.poll(() => layersOf(window)).toEqual(['s1-words 70 0 "Amazing grace!"'])
 
   await relay.stop()
   move(host, 's1-words', { y: 11 })
   guest.getState().addLayer({ ...guest.getState().layers[0]!, name: 'second' })
   expect(layersOf(host)).toHaveLength(1)
   await relay.start()
-  await expect.poll(() => layersOf(host), settled).toHaveLength(2)
-  await expect.poll(() => layersOf(guest), settled).toEqual(layersOf(host))
+  await expect.poll(() => layersOf(host)).toHaveLength(2)
+  await expect.poll(() => layersOf(guest)).toEqual(layersOf(host))
   expect(layersOf(host).at(-1)).toBe('s1-words 70 11 "Amazing grace!"')
 
   guest.getState().undo()
-  await expect.poll(() => layersOf(host), settled).toEqual(['s1-words 70 11 "Amazing grace!"'])
+  await expect.poll(() => layersOf(host)).toEqual(['s1-words 70 11 "Amazing grace!"'])
   host.getState().undo()
-  await expect.poll(() => layersOf(guest), settled).toEqual(['s1-words 70 0 "Amazing grace!"'])
+  await expect.poll(() => layersOf(guest)).toEqual(['s1-words 70 0 "Amazing grace!"'])
   guest.getState().undo()
-  await expect.poll(() => layersOf(host), settled).toEqual(['s1-words 0 0 "Amazing grace!"'])
+  await expect.poll(() => layersOf(host)).toEqual(['s1-words 0 0 "Amazing grace!"'])
 })
 
 test('the host saves what a guest writes, also into a file that the host never opened', async () => {
   await joinSession()
   guest.type('Amazing love')
   await expect
-    .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'song')), settled)
+    .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'song')))
     .toEqual({ s1: 'Amazing love', s2: 'How sweet' })
   guest.setFollowEnabled(false)
   expect(await guest.openCollabSharedFile('other')).toEqual({ ok: true })
   expect(guest.words()).toEqual(['Welcome'])
   guest.type('Welcome home')
-  await expect
-    .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'other')), settled)
-    .toEqual({ o1: 'Welcome home' })
+  await expect.poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'other'))).toEqual({ o1: 'Welcome home' })
   expect(guest.getState().isDirty).toBe(false)
   expect(await guest.openCollabSharedFile('gone')).toMatchObject({ error: 'This file is not in the shared project.' })
 })
@@ -118,11 +115,9 @@ test('a guest who leaves has an empty editor, and its own project gets nothing o
   await guest.openProject(own)
   await guest.getState().setActiveFile('mine')
   guest.type('saved again')
-  await expect
-    .poll(async () => guest.wordsOf(await guest.fileOnDisk(own, 'mine')), settled)
-    .toEqual({ m1: 'saved again' })
+  await expect.poll(async () => guest.wordsOf(await guest.fileOnDisk(own, 'mine'))).toEqual({ m1: 'saved again' })
   expect(own.writes.every((path) => /mine|project\.hesk/.test(path))).toBe(true)
-  await expect.poll(() => host.words(), settled).toEqual(['Amazing'])
+  await expect.poll(() => host.words()).toEqual(['Amazing'])
 })
 
 test('a guest who opens a project of its own has left the session, and saves again', async () => {
@@ -134,12 +129,10 @@ test('a guest who opens a project of its own has left the session, and saves aga
   expect(guest.getState().files.map(({ id }) => id)).toEqual(['mine'])
   await guest.getState().setActiveFile('mine')
   guest.type('mine again')
-  await expect
-    .poll(async () => guest.wordsOf(await guest.fileOnDisk(own, 'mine')), settled)
-    .toEqual({ m1: 'mine again' })
+  await expect.poll(async () => guest.wordsOf(await guest.fileOnDisk(own, 'mine'))).toEqual({ m1: 'mine again' })
   host.type('Amazing')
   await expect
-    .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'song')), settled)
+    .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'song')))
     .toEqual({ s1: 'Amazing', s2: 'How sweet' })
   expect(guest.getState().files).toHaveLength(1)
 })
@@ -147,13 +140,13 @@ test('a guest who opens a project of its own has left the session, and saves aga
 test('peers go where the others are, and a new file of the host is there for all', async () => {
   await joinSession()
   await host.getState().setActiveSlide('s2')
-  await expect.poll(() => guest.words(), settled).toEqual(['How sweet'])
+  await expect.poll(() => guest.words()).toEqual(['How sweet'])
   host.getState().selectLayers(['s2-words'])
-  await expect.poll(() => guest.getState().selectedLayerIds, settled).toEqual(['s2-words'])
+  await expect.poll(() => guest.getState().selectedLayerIds).toEqual(['s2-words'])
   await guest.getState().setActiveSlide('s1')
-  await expect.poll(() => host.words(), settled).toEqual(['Amazing grace'])
+  await expect.poll(() => host.words()).toEqual(['Amazing grace'])
   const id = host.getState().addFile('Notices', 'presentation', host.canvas)
-  await expect.poll(() => guest.getState().activeFileId, settled).toBe(id)
+  await expect.poll(() => guest.getState().activeFileId).toBe(id)
   expect(guest.getState().files.map(({ name }) => name)).toEqual(['song', 'other', 'Notices'])
   expect(guest.collabStatus.get()).toMatchObject({ phase: 'joined', peerCount: 1 })
 })
@@ -161,16 +154,16 @@ test('peers go where the others are, and a new file of the host is there for all
 test('a file that the host reads anew takes the place of the guest’s copy, and never mixes with it', async () => {
   await joinSession()
   host.getState().addLayer({ ...host.getState().layers[0]!, name: 'too much' })
-  await expect.poll(() => layersOf(guest), settled).toHaveLength(2)
+  await expect.poll(() => layersOf(guest)).toHaveLength(2)
   await host.getState().flushAutoSaveNow()
   const restored = host.storedFile('song', { s1: 'Restored', s2: 'How sweet' })
   await disk.writeJSON(`${host.projectPath}/files/song.hesk`, restored)
   host.forgetCollabDocument('song')
   host.saveState.withoutMarks(() => host.setState({ slides: [], activeFileId: null, activeSlideId: null, layers: [] }))
   await host.getState().setActiveFile('song')
-  for (const window of [host, guest]) await expect.poll(() => window.words(), settled).toEqual(['Restored'])
+  for (const window of [host, guest]) await expect.poll(() => window.words()).toEqual(['Restored'])
   guest.type('Restored, together')
-  await expect.poll(() => host.words(), settled).toEqual(['Restored, together'])
+  await expect.poll(() => host.words()).toEqual(['Restored, together'])
 })
 
 test('a guest who still waits for a file gets the copy that takes its place, and after leaving none', async () => {
@@ -199,17 +192,15 @@ test('what a guest writes while nobody saves counts as unsaved, and is saved onc
   guest.setFollowEnabled(false)
   expect(await guest.openCollabSharedFile('other')).toEqual({ ok: true })
   host.leaveCollabSession()
-  await expect.poll(() => guest.collabStatus.get().isHostMissing, settled).toBe(true)
+  await expect.poll(() => guest.collabStatus.get().isHostMissing).toBe(true)
   expect(guest.describeUnsaved()).toBeNull()
   guest.type('Welcome home')
   expect(guest.getState().saveStatus).toBe('error')
   expect(guest.describeUnsaved()).toContain('what you changed in the shared project')
   // It shows another file, so nothing but the guest's asking brings it into this one.
   await host.startCollabSession('host')
-  await expect
-    .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'other')), settled)
-    .toEqual({ o1: 'Welcome home' })
-  await expect.poll(() => guest.describeUnsaved(), settled).toBeNull()
+  await expect.poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'other'))).toEqual({ o1: 'Welcome home' })
+  await expect.poll(() => guest.describeUnsaved()).toBeNull()
   expect(guest.collabStatus.get().isHostMissing).toBe(false)
 })
 
@@ -222,7 +213,7 @@ test('a picture that a guest adds goes into the host’s project', async () => {
     .getState()
     .addLayer({ ...layer!, type: 'shape', text: undefined, shape: { type: 'rect', fills: [fill] } } as never)
   await expect
-    .poll(async () => JSON.stringify(await host.fileOnDisk(disk, 'song')), settled)
+    .poll(async () => JSON.stringify(await host.fileOnDisk(disk, 'song')))
     .toMatch(/"src":"\.\.\/assets\/[^"]+"/)
 })
 
@@ -232,9 +223,9 @@ test('the host saves a name and settings that a guest gives a file', async () =>
   guest.getState().renameFile('song', 'Opening song')
   guest.getState().updatePresentationSettings('song', { mode: 'loop' })
   guest.getState().setFileThemeId('song', 'dusk')
-  await expect.poll(() => host.getState().files[0], settled).toMatchObject({ name: 'Opening song', themeId: 'dusk' })
+  await expect.poll(() => host.getState().files[0]).toMatchObject({ name: 'Opening song', themeId: 'dusk' })
   await expect
-    .poll(() => disk.readJSON(`${host.projectPath}/files/Opening song.hesk`).catch(() => null), settled)
+    .poll(() => disk.readJSON(`${host.projectPath}/files/Opening song.hesk`).catch(() => null))
     .toMatchObject({ name: 'Opening song', themeId: 'dusk', presentationSettings: { mode: 'loop', loopAtEnd: true } })
 })
 
@@ -246,9 +237,9 @@ const slidesIn = ({ getState }: Window) =>
 test('slides stay where a peer put them when another one changes a slide', async () => {
   await joinSession()
   guest.getState().moveSlideBefore('s2', 's1')
-  await expect.poll(() => slidesIn(host), settled).toEqual(['s2', 's1'])
+  await expect.poll(() => slidesIn(host)).toEqual(['s2', 's1'])
   host.getState().updateSlide('s1', { name: 'Verse' })
-  await expect.poll(() => guest.getState().slides.some(({ name }) => name === 'Verse'), settled).toBe(true)
+  await expect.poll(() => guest.getState().slides.some(({ name }) => name === 'Verse')).toBe(true)
   for (const window of [host, guest]) expect(slidesIn(window)).toEqual(['s2', 's1'])
 })
 
@@ -263,12 +254,12 @@ test('a slide that two editors delete and both bring back is there once', async 
   await relay.start()
   // Until both have heard each other, each has only its own.
   host.type('Both')
-  await expect.poll(() => guest.words(), settled).toEqual(['Both'])
+  await expect.poll(() => guest.words()).toEqual(['Both'])
   guest.type('All')
   await expect
-    .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'song')), settled)
+    .poll(async () => host.wordsOf(await host.fileOnDisk(disk, 'song')))
     .toEqual({ s1: 'All', s2: 'How sweet' })
-  for (const window of [host, guest]) await expect.poll(() => slidesIn(window), settled).toEqual(['s1', 's2'])
+  for (const window of [host, guest]) await expect.poll(() => slidesIn(window)).toEqual(['s1', 's2'])
   const { slides } = (await host.fileOnDisk(disk, 'song'))!
   expect([slides.length, slides[0]!.notes]).toEqual([2, 'edited'])
 })
@@ -277,7 +268,7 @@ test('a file that the host deletes is gone from the guest’s canvas too', async
   await joinSession()
   guest.setFollowEnabled(false)
   host.getState().deleteFile('song')
-  await expect.poll(() => guest.getState().files.map(({ id }) => id), settled).toEqual(['other'])
+  await expect.poll(() => guest.getState().files.map(({ id }) => id)).toEqual(['other'])
   expect(guest.getState()).toMatchObject({ activeFileId: null, layers: [], slides: [] })
 })
 

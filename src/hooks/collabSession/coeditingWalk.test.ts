@@ -18,7 +18,6 @@ function seededRandom(seed: number): (below: number) => number {
     return Math.floor((state / 2147483648) * below)
   }
 }
-const settled = { timeout: 15_000 }
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 let disk: TroubledBackend
 let windows: Window[]
@@ -95,7 +94,7 @@ test.each([121, 135, 242])(
     await host.startCollabSession('host')
     await expect.poll(() => relay.status().rooms.some(({ clients }) => clients > 0)).toBe(true)
     await guest.startCollabSession('join')
-    await expect.poll(() => guest.getState().slides.length, settled).toBe(3)
+    await expect.poll(() => guest.getState().slides.length).toBe(3)
     for (const window of windows) window.setFollowEnabled(random(2) === 0)
     for (let step = 0; step < 150; step++) {
       await act(windows[random(2)]!, random, step)
@@ -107,14 +106,12 @@ test.each([121, 135, 242])(
     await relay.start()
     const same = () => expect(contentOf(guest)).toEqual(contentOf(host))
     await expect
-      .poll(() => JSON.stringify(contentOf(guest)) === JSON.stringify(contentOf(host)), settled)
+      .poll(() => JSON.stringify(contentOf(guest)) === JSON.stringify(contentOf(host)))
       .toBe(true)
       .catch(same)
     await pause(300)
     same()
-    await expect
-      .poll(async () => shown((await host.fileOnDisk(disk, 'song'))!.slides), settled)
-      .toEqual(contentOf(host))
+    await expect.poll(async () => shown((await host.fileOnDisk(disk, 'song'))!.slides)).toEqual(contentOf(host))
     expect(vi.mocked(console.error).mock.calls).toEqual([])
   },
   120_000,
