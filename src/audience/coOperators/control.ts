@@ -109,6 +109,18 @@ async function ask(
   }
 }
 
+const ASK_AGAIN_AFTER_MS = 30_000
+let overdue: ReturnType<typeof setTimeout> | undefined
+/** Nobody may be at the host's desk, and an answer can get lost. */
+function expectAnswer(): void {
+  clearTimeout(overdue)
+  overdue = setTimeout(() => {
+    if (!getState().ovCoOp?.requestPending) return
+    changeCoOp({ requestPending: false })
+    inform(`${hostName()} has not answered. You can ask again.`)
+  }, ASK_AGAIN_AFTER_MS)
+}
+
 export const ovRequestControl = () =>
   ask('viewer', "Couldn't ask for control:", async (access, { control }) => {
     // First: the answer can come before this call's own.
@@ -118,6 +130,7 @@ export const ovRequestControl = () =>
       changeCoOp({ requestPending: false, notice: null })
       throw error
     })
+    expectAnswer()
   })
 
 export const ovAnswerControlRequest = (allow: boolean) =>
