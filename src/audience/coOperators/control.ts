@@ -1,7 +1,8 @@
-import type { CoOpState } from '../../hooks/editorStore/audienceRecords.ts'
+import type { CoOpState, ShowState } from '../../hooks/editorStore/audienceRecords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { jsonValuesEqual } from '../../model/equality.ts'
-import { ovcRescheduleAutoAdvance } from '../../presenting/console/forAudience/index.ts'
+import { listDestinations, ovcRescheduleAutoAdvance } from '../../presenting/console/forAudience/index.ts'
+import { ovcArmDestination } from '../../presenting/console/index.ts'
 import { tlAdoptMirroredTransport } from '../../presenting/timeline/index.ts'
 import { getSignedInUser } from '../../services/account/index.ts'
 import { errorText } from '../../services/app/errorText.ts'
@@ -173,6 +174,14 @@ export const ovLeaveKeepRunning = () =>
     await writeLiveSessionPointer(null)
   })
 
+/** A paired screen with a look of its own gets its pictures from the host alone. Machines that share a workspace share its outputs. */
+function takeOverReceivers(mirror: ShowState | null): void {
+  const isOnThere = (id: string) => mirror?.outputs.some((output) => output.id === id && output.status === 'armed')
+  for (const { id, kind } of listDestinations())
+    if ((kind === 'broadcast' || kind === 'ov-device') && isOnThere(id))
+      void ovcArmDestination(id, { confirmedPublic: true })
+}
+
 export const ovBecomeHost = () =>
   ask('viewer', "Couldn't become host:", async (access, { sessionId }) => {
     const { publisherKey, control } = await service.becomeHost(access)
@@ -197,6 +206,7 @@ export const ovBecomeHost = () =>
     tlAdoptMirroredTransport(ovCoOp.mirror?.transport)
     // Where the slide on air could not be found here, the phones keep it.
     resetSessionCaches({ leavesAlone: Boolean(ovCoOp.mirror?.live) && !getState().ovcLiveSlide })
+    takeOverReceivers(ovCoOp.mirror)
     await Promise.all([rememberSession(), sendAllAgain(), keepFormAnswers(sessionId)])
   })
 
