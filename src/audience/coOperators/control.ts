@@ -8,7 +8,7 @@ import { getSignedInUser } from '../../services/account/index.ts'
 import { errorText } from '../../services/app/errorText.ts'
 import * as service from '../../services/orvane/client/index.ts'
 import { writeLiveSessionPointer } from '../../services/orvane/livePointer.ts'
-import { keepFormAnswers } from '../interaction/forms.ts'
+import { keepFormAnswers, setAnswersAside } from '../interaction/forms.ts'
 import { isSessionLive, isViewer, ovEnsureToken, serviceAccess, sessionAccess } from '../session/access.ts'
 import { sendAllAgain } from '../session/broadcast.ts'
 import { startSessionServices } from '../session/connection.ts'
@@ -59,6 +59,7 @@ export async function ovJoinLiveSession(sessionId: string): Promise<void> {
     }
     service.setJoinedViewer(sessionId, true)
     resetSessionCaches()
+    setAnswersAside()
     setState({
       ovSession: {
         id: sessionId,

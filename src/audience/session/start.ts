@@ -26,7 +26,7 @@ import { withinServiceLimit } from '../../services/orvane/snapshot/serviceLimit.
 import { ovJoinLiveSession } from '../coOperators/control.ts'
 import { machineIdentity } from '../coOperators/machineIdentity.ts'
 import { beginHosting, reclaimHosting } from '../coOperators/roles.ts'
-import { keepFormAnswers } from '../interaction/forms.ts'
+import { keepFormAnswers, setAnswersAside } from '../interaction/forms.ts'
 import { showJoinCard } from '../interaction/overlaySlides.ts'
 import { saveSessionRecord } from '../records/savedRecords.ts'
 import { baseUrl, isHeld, isSessionLive, logFailure, ovEnsureToken, serviceAccess, sessionAccess } from './access.ts'
@@ -115,6 +115,7 @@ async function openSession(session: AudienceSession, hold: boolean): Promise<boo
     noteStartedWith(built, snapshot)
     const ovPrepare = hold ? { sessionId: session.id, phase: 'preparing' as const, decks: [] } : null
     const ovSession = { startedAt: Date.now(), ...session, status: 'live' as const }
+    setAnswersAside()
     setState({
       ...initialAudienceSession(),
       ovSession,
