@@ -204,11 +204,7 @@ async function resume(pointer: LiveSessionPointer, session: AudienceSession): Pr
   startSessionServices(session.id, takeSessionEnd)
   // Going live was confirmed before the crash, and the phones follow already.
   if (pointer.state === 'broadcasting') void ovcArmAllEnabledDestinations('broadcast')
-  await Promise.all([
-    ovcArmAllEnabledDestinations('ov-device'),
-    ovRepublishIfContentChanged(),
-    keepFormAnswers(session.id),
-  ])
+  await Promise.all([ovcArmAllEnabledDestinations('ov-device'), sendAllAgain(), keepFormAnswers(session.id)])
 }
 
 const RESUME_RETRY_MS = 5000
