@@ -106,9 +106,11 @@ export function pollRemainingMs({ ovTriviaState: poll }: State): number | null {
 
 function pollRows(state: State): Row[] {
   const { ovTriviaState: poll, ovPollResults: results, ovActivePollId } = state
-  // Until the service has opened the new question, the votes are those of the last one.
-  const isCurrent = !ovActivePollId || ovActivePollId === poll?.pollId
-  const tallies = isCurrent ? { ...results?.tallies, ...poll?.tallies } : {}
+  // Until the service has opened the new question, the votes are those of the last one, whose last figures can be late.
+  const pollId = ovActivePollId ?? poll?.pollId
+  const isCurrent = pollId === poll?.pollId
+  const isCounted = results?.pollId && pollId ? results.pollId === pollId : isCurrent
+  const tallies = { ...(isCounted && results?.tallies), ...(isCurrent && poll?.tallies) }
   const total = Object.values(tallies).reduce((sum, count) => sum + count, 0)
   const remainingMs = isCurrent ? pollRemainingMs(state) : null
   const choices = new Set([...pollOptionKeys, ...(poll?.options ?? []).map(({ id }) => id)])
