@@ -26,3 +26,13 @@ it('counts no votes of the question before, though its last figures come late', 
   })
   expect(['a', 'b'].map((choice) => valueOf(`poll.percent.${choice}`))).toEqual([100, 0])
 })
+
+it('shows the name of a player who left before the standings, and not their id', () => {
+  startOrvaneProvider()
+  const entries = [{ playerId: '7f3a-2b', name: '7f3a-2b', score: 900 }]
+  const standings = { ovLiveScores: {}, ovLastRoundStandings: { pollId: 'first', entries } }
+  useEditorStore.setState({ ...standings, ovScoreNames: { '7f3a-2b': 'Ben' } })
+  expect(valueOf('rank1.name')).toBe('Ben')
+  useEditorStore.setState({ ovScoreNames: {} })
+  expect(valueOf('rank1.name')).toBe('Player 7f3a')
+})

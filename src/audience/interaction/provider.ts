@@ -42,14 +42,13 @@ async function drawJoinCode(shortCode: string | null): Promise<void> {
 
 /** Best first; equal scores by name. */
 export function rankPlayers({ ovLiveScores, ovScoreNames, ovLastRoundStandings }: State): StandingsEntry[] {
-  const players = new Map((ovLastRoundStandings?.entries ?? []).map((entry) => [entry.playerId, entry]))
+  const nameOf = (playerId: string) => ovScoreNames[playerId] ?? `Player ${playerId.slice(0, 4)}`
+  // Of somebody who has left, the service may tell the id alone.
+  const named = (entry: StandingsEntry) =>
+    entry.name === entry.playerId ? { ...entry, name: nameOf(entry.playerId) } : entry
+  const players = new Map((ovLastRoundStandings?.entries ?? []).map((entry) => [entry.playerId, named(entry)]))
   for (const [playerId, score] of Object.entries(ovLiveScores))
-    players.set(playerId, {
-      name: ovScoreNames[playerId] ?? `Player ${playerId.slice(0, 4)}`,
-      ...players.get(playerId),
-      playerId,
-      score,
-    })
+    players.set(playerId, { name: nameOf(playerId), ...players.get(playerId), playerId, score })
   return [...players.values()].toSorted((a, b) => b.score - a.score || a.name.localeCompare(b.name))
 }
 
