@@ -94,6 +94,7 @@ function ovcFinalizeSessionLinkedRecordings(): void {
     if (kind === 'record' && status === 'armed') void ovcDisarmDestination(id)
 }
 
+export const UNCONFIRMED_END = "Session ended locally; the server didn't confirm:"
 /** A viewer only leaves. */
 export async function ovEndSession(): Promise<void> {
   const { ovSession: session } = getState()
@@ -114,7 +115,7 @@ export async function ovEndSession(): Promise<void> {
       return ovLeaveLiveSession({
         ovSession,
         ovStatus: 'error',
-        ovError: `Session ended locally; the server didn't confirm: ${errorText(error)}`,
+        ovError: `${UNCONFIRMED_END} ${errorText(error)}`,
       })
     ovLeaveLiveSession({ ovSession })
     await writeLiveSessionPointer(null)

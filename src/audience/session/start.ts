@@ -25,15 +25,23 @@ import {
 import { withinServiceLimit } from '../../services/orvane/snapshot/serviceLimit.ts'
 import { ovJoinLiveSession } from '../coOperators/control.ts'
 import { machineIdentity } from '../coOperators/machineIdentity.ts'
-import { beginHosting, reclaimHosting } from '../coOperators/roles.ts'
+import { beginHosting, isHostedElsewhere, reclaimHosting } from '../coOperators/roles.ts'
 import { keepFormAnswers, setAnswersAside } from '../interaction/forms.ts'
 import { showJoinCard } from '../interaction/overlaySlides.ts'
 import { saveSessionRecord } from '../records/savedRecords.ts'
+import { returnScreensToIdle } from '../screens/pairedScreens.ts'
 import { baseUrl, isHeld, isSessionLive, logFailure, ovEnsureToken, serviceAccess, sessionAccess } from './access.ts'
 import { noteStartedWith, ovRepublishIfContentChanged, sendAllAgain } from './broadcast.ts'
 import { startSessionServices } from './connection.ts'
 import { prebuildEndCard } from './endCard.ts'
-import { ovEndSession, rememberSession, resetSessionCaches, takeSessionEnd } from './lifecycle.ts'
+import {
+  ovClearError,
+  ovEndSession,
+  rememberSession,
+  resetSessionCaches,
+  takeSessionEnd,
+  UNCONFIRMED_END,
+} from './lifecycle.ts'
 import { runBackgroundMediaUpload } from './liveMedia.ts'
 import { buildOnAir, pointersAt, pointersOf } from './onAir.ts'
 import { takePcoLiveControl } from './pcoLive.ts'
@@ -208,19 +216,26 @@ async function resume(pointer: LiveSessionPointer, session: AudienceSession): Pr
 }
 
 const RESUME_RETRY_MS = 5000
-/** Once after the start: takes up the session that this computer was running. */
+/** After the start: takes up the session that this computer was running. Also ends one whose end was not confirmed. */
 export async function ovReconcileLaunchSession(): Promise<void> {
   const pointer = await readLiveSessionPointer()
+  const isTaken = () => getState().ovSession?.status === 'live' || starting !== null
   // A token of this service is shown to no other.
-  if (pointer?.baseUrl !== baseUrl() || getState().ovSession || starting || !getSignedInUser()) return
+  if (pointer?.baseUrl !== baseUrl() || isTaken() || !getSignedInUser()) return
+  const forget = async () => {
+    // The next session may have begun meanwhile.
+    if ((await readLiveSessionPointer())?.sessionId === pointer.sessionId) await writeLiveSessionPointer(null)
+  }
   try {
     if (!(await ovEnsureToken({ isQuiet: true }))) throw new Error('No token yet')
     const { session } = await getStats(accessOfPointer(pointer))
-    if (getState().ovSession || starting) return
-    if (session.status === 'live' && pointer.state === 'ending') await endSession(accessOfPointer(pointer))
+    if (isTaken()) return
     if (session.status !== 'live' || pointer.state === 'ending') {
-      void keepLateRecord(pointer)
-      return await writeLiveSessionPointer(null)
+      const isOthers = session.status === 'live' && (await isHostedElsewhere(session.id))
+      if (session.status === 'live' && !isOthers) await endSession(accessOfPointer(pointer))
+      if (!isOthers) void Promise.all([keepLateRecord(pointer), returnScreensToIdle()])
+      if (getState().ovError?.startsWith(UNCONFIRMED_END)) ovClearError()
+      return await forget()
     }
     if (pointer.workspaceRoot === (await getWorkspaceRoot())) await resume(pointer, session)
     else setState({ ovOrphanSession: { ...pointer, shortCode: session.shortCode } })
@@ -228,6 +243,7 @@ export async function ovReconcileLaunchSession(): Promise<void> {
     // After a power cut the network comes back later than this computer.
     if (statusOf(error) === 0 || statusOf(error) >= 500)
       setTimeout(() => void ovReconcileLaunchSession(), RESUME_RETRY_MS)
-    else await writeLiveSessionPointer(null)
+    // An account that ran out comes back with the next sign-in.
+    else if (statusOf(error) !== 401) await forget()
   }
 }
