@@ -1,3 +1,4 @@
+import { initialAudienceSession } from '../../hooks/editorStore/audienceSlice.ts'
 import type { LiveSlide, StoredMotion } from '../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
@@ -80,6 +81,16 @@ function noteFailure(error: unknown): void {
       ? 'This presentation is too large for Orvane. Phones keep what they show; split it into shorter ones.'
       : `Phones and screens are behind: ${errorText(error)}`
   setState({ ovError: records.failure })
+}
+
+/** Another machine hosts the session now. What did not arrive from here is its affair, and no fault to be shown. */
+export function stopPublishing(): void {
+  const { failure } = records
+  resetBroadcast()
+  setState(({ ovError }) => ({
+    ovMediaUpload: initialAudienceSession().ovMediaUpload,
+    ...(failure && failure === ovError && { ovError: null }),
+  }))
 }
 
 /** One call at a time and in order, or an older slide could land last. Each looks at what is on air when its turn comes. */
