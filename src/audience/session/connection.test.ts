@@ -3,6 +3,7 @@ import { initialAudienceSession } from '../../hooks/editorStore/audienceSlice.ts
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { deckOf, startConsole } from '../../presenting/console/consoleFixture.ts'
 import { ovcActivateSlide, ovcLoadActivePresentation } from '../../presenting/console/index.ts'
+import { toastService } from '../../services/app/toastService.ts'
 import { startLiveSession } from '../../../tests/services/audience/liveSession.ts'
 import { advanceSessionToSlide } from './broadcast.ts'
 import { startSessionServices, stopSessionServices } from './connection.ts'
@@ -15,14 +16,23 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
+class SilentSocket {
+  close() {}
+}
+
+it('says that the session was ended from elsewhere', async () => {
+  startConsole()
+  vi.stubGlobal('WebSocket', SilentSocket)
+  const [service, told, onEnded] = [await startLiveSession(), vi.spyOn(toastService, 'warning'), vi.fn()]
+  service.session().record.status = 'ended'
+  startSessionServices(getState().ovSession!.id, onEnded)
+  await vi.waitFor(() => expect(onEnded).toHaveBeenCalledOnce())
+  expect(told).toHaveBeenCalledWith(expect.stringContaining('ended elsewhere'), expect.anything())
+})
+
 it('sends pictures again that a lost connection kept back', async () => {
   startConsole()
-  vi.stubGlobal(
-    'WebSocket',
-    class {
-      close() {}
-    },
-  )
+  vi.stubGlobal('WebSocket', SilentSocket)
   const service = await startLiveSession()
   await ovcLoadActivePresentation(deckOf({ one: {} }))
   await ovcActivateSlide('one')

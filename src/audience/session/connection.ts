@@ -1,6 +1,7 @@
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { jsonValuesEqual } from '../../model/equality.ts'
 import { holdBusy } from '../../services/app/busyGate.ts'
+import { toastService } from '../../services/app/toastService.ts'
 import { getStats, ServerClock, statusOf, type AudienceSession } from '../../services/orvane/client/index.ts'
 import type { ChannelMessage } from '../../services/orvane/client/realtime.ts'
 import { ovHandleCoOperatorMessage } from '../coOperators/messages.ts'
@@ -35,10 +36,16 @@ function resendLostMedia(): void {
 }
 
 async function poll(sessionId: string, onEnded: (session: AudienceSession) => void): Promise<void> {
+  const end = (session: AudienceSession) => {
+    // Nobody has pressed "End" here: without a word they would go on for phones that no longer follow.
+    if (!isViewer())
+      toastService.warning('The session was ended elsewhere. Phones and paired screens no longer follow.', 10_000)
+    onEnded(session)
+  }
   try {
     const { session, connected, receivers } = await getStats(sessionAccess(sessionId))
     if (!isStillLive(sessionId)) return
-    if (session.status === 'ended') return onEnded(session)
+    if (session.status === 'ended') return end(session)
     const { currentQuestion, ...ovSession } = session
     const state = getState()
     if (!jsonValuesEqual(ovSession, state.ovSession)) setState({ ovSession })
@@ -54,7 +61,7 @@ async function poll(sessionId: string, onEnded: (session: AudienceSession) => vo
   } catch (error) {
     console.warn('[orvane] stats poll failed:', error)
     hasLostConnection ||= statusOf(error) === 0 || statusOf(error) >= 500
-    if (statusOf(error) === 404 && isStillLive(sessionId)) onEnded({ ...getState().ovSession!, status: 'ended' })
+    if (statusOf(error) === 404 && isStillLive(sessionId)) end({ ...getState().ovSession!, status: 'ended' })
   }
 }
 
