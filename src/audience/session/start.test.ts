@@ -2,11 +2,14 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { initialAudienceSession } from '../../hooks/editorStore/audienceSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { startConsole } from '../../presenting/console/consoleFixture.ts'
+import { serviceLimits } from '../../services/orvane/client/index.ts'
 import { readLiveSessionPointer } from '../../services/orvane/livePointer.ts'
 import { FakeHostFiles } from '../../services/projectFolder/storage/fakeHostFiles.ts'
+import { endCoOperating } from '../coOperators/roles.ts'
 import { startLiveSession } from '../../../tests/services/audience/liveSession.ts'
-import { ovEndSession } from './lifecycle.ts'
-import { ovReconcileLaunchSession } from './start.ts'
+import { stopSessionServices } from './connection.ts'
+import { ovEndSession, rememberSession } from './lifecycle.ts'
+import { ovReconcileLaunchSession, ovStartSession } from './start.ts'
 
 vi.mock('../../services/account/index.ts', async (load) => ({
   ...(await load<object>()),
@@ -15,19 +18,30 @@ vi.mock('../../services/account/index.ts', async (load) => ({
 
 const { getState, setState } = useEditorStore
 afterEach(() => {
+  stopSessionServices()
+  endCoOperating()
   setState({ ...initialAudienceSession(), ovSession: null, ovStatus: 'idle', ovError: null, ovToken: null })
   vi.unstubAllGlobals()
 })
 
-async function endWithoutNetwork() {
+async function startHostedSession() {
   startConsole()
+  vi.stubGlobal(
+    'WebSocket',
+    class SilentSocket {
+      close() {}
+    },
+  )
   Object.assign(globalThis.desktopAPI!, {
     fs: new FakeHostFiles().fs,
     getUserDataPath: async () => '/data',
     getDocumentsPath: async () => '/home',
     recording: { getHostname: async () => 'Desk' },
   })
-  const service = await startLiveSession()
+  return startLiveSession()
+}
+async function endWithoutNetwork() {
+  const service = await startHostedSession()
   service.trouble.failing.set(/POST .*\/end$/, 503)
   await ovEndSession()
   expect(getState()).toMatchObject({ ovStatus: 'error', ovSession: { status: 'ended' } })
@@ -52,4 +66,20 @@ it('leaves a session alone that another machine has carried on meanwhile', async
   await ovReconcileLaunchSession()
   expect(service.session().record.status).toBe('live')
   expect(await readLiveSessionPointer()).toBeNull()
+})
+
+it('goes on with the session that a crash cut off when "Go Live" is pressed, also if the network comes later', async () => {
+  const service = await startHostedSession()
+  const { id } = getState().ovSession!
+  await rememberSession('broadcasting')
+  setState({ ovSession: null, ovStatus: 'idle', ovBroadcasting: false })
+  const mend = service.hang()
+  serviceLimits.callMs = 50
+  await ovStartSession()
+  expect(getState().ovStatus).toBe('error')
+  serviceLimits.callMs = 10_000
+  mend()
+  await ovStartSession()
+  expect(getState()).toMatchObject({ ovStatus: 'live', ovBroadcasting: true, ovSession: { id } })
+  expect(service.sessions.size).toBe(1)
 })

@@ -30,13 +30,23 @@ import { keepFormAnswers, setAnswersAside } from '../interaction/forms.ts'
 import { showJoinCard } from '../interaction/overlaySlides.ts'
 import { saveSessionRecord } from '../records/savedRecords.ts'
 import { returnScreensToIdle } from '../screens/pairedScreens.ts'
-import { baseUrl, isHeld, isSessionLive, logFailure, ovEnsureToken, serviceAccess, sessionAccess } from './access.ts'
+import {
+  baseUrl,
+  isHeld,
+  isSessionLive,
+  isViewer,
+  logFailure,
+  ovEnsureToken,
+  serviceAccess,
+  sessionAccess,
+} from './access.ts'
 import { noteStartedWith, ovRepublishIfContentChanged, sendAllAgain } from './broadcast.ts'
 import { startSessionServices } from './connection.ts'
 import { prebuildEndCard } from './endCard.ts'
 import {
   ovClearError,
   ovEndSession,
+  ovSetBroadcasting,
   rememberSession,
   resetSessionCaches,
   takeSessionEnd,
@@ -158,7 +168,32 @@ function beginBroadcast(sessionId: string): void {
   void takePcoLiveControl(sessionId)
 }
 
+/**
+ * After a crash "Go Live" means the session that still runs: everybody has joined that one. True when it was taken up, and
+ * when the service can't be reached: then it must not be given up yet.
+ */
+async function takeUpOwnSession(): Promise<boolean> {
+  const pointer = await readLiveSessionPointer()
+  const isOwn = pointer?.baseUrl === baseUrl() && pointer.workspaceRoot === (await getWorkspaceRoot())
+  if (!isOwn || pointer.state === 'ending' || !(await ovEnsureToken())) return false
+  setState({ ovStatus: 'starting', ovError: null })
+  const stats = await getStats(accessOfPointer(pointer)).catch((error: unknown) => {
+    if (statusOf(error) !== 0) return null
+    setState({ ovStatus: 'error', ovError: `Couldn't start session: ${errorText(error)}` })
+    return undefined
+  })
+  // The launch may have taken it up meanwhile.
+  if (stats?.session.status === 'live' && !isSessionLive())
+    await resume(pointer, stats.session).catch(logFailure('[ov] the running session was not taken up:'))
+  if (getState().ovStatus === 'starting') setState({ ovStatus: 'idle' })
+  return isSessionLive() || stats === undefined
+}
+
 async function start(hold: boolean): Promise<void> {
+  if (!isSessionLive() && (await takeUpOwnSession())) {
+    if (hold || !isSessionLive() || isViewer()) return
+    if (!isHeld()) return await ovSetBroadcasting(true)
+  }
   const { ovPrepare, ovSessionSettings } = getState()
   if (isSessionLive() && isHeld()) {
     if (hold) return
@@ -220,8 +255,11 @@ const RESUME_RETRY_MS = 5000
 export async function ovReconcileLaunchSession(): Promise<void> {
   const pointer = await readLiveSessionPointer()
   const isTaken = () => getState().ovSession?.status === 'live' || starting !== null
+  // "Go Live" may have failed for want of a network.
+  const lookAfterStart = () => void starting?.finally(() => void ovReconcileLaunchSession())
   // A token of this service is shown to no other.
-  if (pointer?.baseUrl !== baseUrl() || isTaken() || !getSignedInUser()) return
+  if (pointer?.baseUrl !== baseUrl() || !getSignedInUser()) return
+  if (isTaken()) return lookAfterStart()
   const forget = async () => {
     // The next session may have begun meanwhile.
     if ((await readLiveSessionPointer())?.sessionId === pointer.sessionId) await writeLiveSessionPointer(null)
@@ -229,7 +267,7 @@ export async function ovReconcileLaunchSession(): Promise<void> {
   try {
     if (!(await ovEnsureToken({ isQuiet: true }))) throw new Error('No token yet')
     const { session } = await getStats(accessOfPointer(pointer))
-    if (isTaken()) return
+    if (isTaken()) return lookAfterStart()
     if (session.status !== 'live' || pointer.state === 'ending') {
       const isOthers = session.status === 'live' && (await isHostedElsewhere(session.id))
       if (session.status === 'live' && !isOthers) await endSession(accessOfPointer(pointer))
