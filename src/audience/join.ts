@@ -141,6 +141,8 @@ function followStore(): void {
     const hasChanged = (...fields: (keyof typeof state)[]) => fields.some((field) => state[field] !== before[field])
     if (hasChanged('ovFormDefinitions')) offerForms()
     if (state.ovToken && hasChanged('brandSnapshots', 'activeBrandId')) void syncActiveOrgIdentity()
+    // The service did not confirm the end: until it does, phones wait for the next slide.
+    if (before.ovStatus === 'ending' && state.ovStatus === 'error') void ovReconcileLaunchSession()
     if (!isSessionLive(state)) return
     if (isSessionLive(before) && hasChanged('ovFormDefinitions')) void rememberSession()
     const [live, was] = [state.ovcLiveSlide, before.ovcLiveSlide]

@@ -1,13 +1,14 @@
-import type { CoOpState } from '../../hooks/editorStore/audienceRecords.ts'
+import type { CoOpState, ShowState } from '../../hooks/editorStore/audienceRecords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { jsonValuesEqual } from '../../model/equality.ts'
-import { ovcRescheduleAutoAdvance } from '../../presenting/console/forAudience/index.ts'
+import { listDestinations, ovcRescheduleAutoAdvance } from '../../presenting/console/forAudience/index.ts'
+import { ovcArmDestination } from '../../presenting/console/index.ts'
 import { tlAdoptMirroredTransport } from '../../presenting/timeline/index.ts'
 import { getSignedInUser } from '../../services/account/index.ts'
 import { errorText } from '../../services/app/errorText.ts'
 import * as service from '../../services/orvane/client/index.ts'
 import { writeLiveSessionPointer } from '../../services/orvane/livePointer.ts'
-import { keepFormAnswers } from '../interaction/forms.ts'
+import { keepFormAnswers, setAnswersAside } from '../interaction/forms.ts'
 import { isSessionLive, isViewer, ovEnsureToken, serviceAccess, sessionAccess } from '../session/access.ts'
 import { sendAllAgain } from '../session/broadcast.ts'
 import { startSessionServices } from '../session/connection.ts'
@@ -58,6 +59,7 @@ export async function ovJoinLiveSession(sessionId: string): Promise<void> {
     }
     service.setJoinedViewer(sessionId, true)
     resetSessionCaches()
+    setAnswersAside()
     setState({
       ovSession: {
         id: sessionId,
@@ -109,6 +111,18 @@ async function ask(
   }
 }
 
+const ASK_AGAIN_AFTER_MS = 30_000
+let overdue: ReturnType<typeof setTimeout> | undefined
+/** Nobody may be at the host's desk, and an answer can get lost. */
+function expectAnswer(): void {
+  clearTimeout(overdue)
+  overdue = setTimeout(() => {
+    if (!getState().ovCoOp?.requestPending) return
+    changeCoOp({ requestPending: false })
+    inform(`${hostName()} has not answered. You can ask again.`)
+  }, ASK_AGAIN_AFTER_MS)
+}
+
 export const ovRequestControl = () =>
   ask('viewer', "Couldn't ask for control:", async (access, { control }) => {
     // First: the answer can come before this call's own.
@@ -118,6 +132,7 @@ export const ovRequestControl = () =>
       changeCoOp({ requestPending: false, notice: null })
       throw error
     })
+    expectAnswer()
   })
 
 export const ovAnswerControlRequest = (allow: boolean) =>
@@ -160,6 +175,14 @@ export const ovLeaveKeepRunning = () =>
     await writeLiveSessionPointer(null)
   })
 
+/** A paired screen with a look of its own gets its pictures from the host alone. Machines that share a workspace share its outputs. */
+function takeOverReceivers(mirror: ShowState | null): void {
+  const isOnThere = (id: string) => mirror?.outputs.some((output) => output.id === id && output.status === 'armed')
+  for (const { id, kind } of listDestinations())
+    if ((kind === 'broadcast' || kind === 'ov-device') && isOnThere(id))
+      void ovcArmDestination(id, { confirmedPublic: true })
+}
+
 export const ovBecomeHost = () =>
   ask('viewer', "Couldn't become host:", async (access, { sessionId }) => {
     const { publisherKey, control } = await service.becomeHost(access)
@@ -184,6 +207,7 @@ export const ovBecomeHost = () =>
     tlAdoptMirroredTransport(ovCoOp.mirror?.transport)
     // Where the slide on air could not be found here, the phones keep it.
     resetSessionCaches({ leavesAlone: Boolean(ovCoOp.mirror?.live) && !getState().ovcLiveSlide })
+    takeOverReceivers(ovCoOp.mirror)
     await Promise.all([rememberSession(), sendAllAgain(), keepFormAnswers(sessionId)])
   })
 

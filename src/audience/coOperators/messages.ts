@@ -12,6 +12,7 @@ import type { ChannelMessage } from '../../services/orvane/client/realtime.ts'
 import { writeLiveSessionPointer } from '../../services/orvane/livePointer.ts'
 import { forgetTriviaGame } from '../interaction/trivia.ts'
 import { isViewer } from '../session/access.ts'
+import { stopPublishing } from '../session/broadcast.ts'
 import { showMirror } from './following.ts'
 import { machineIdentity, ownControllerId } from './machineIdentity.ts'
 import { handleControlCommand, takeCommandResult } from './relay.ts'
@@ -45,6 +46,7 @@ function yieldHostRole(control: CoOpControl): void {
   changeCoOp({ control: { ...control, you: 'viewer' }, incomingRequest: null })
   inform(`${control.host.name || 'Another Mac'} became host. This Mac now watches.`)
   forgetTriviaGame()
+  stopPublishing()
   startWatchLoop()
 }
 

@@ -124,6 +124,20 @@ export async function reclaimHosting(sessionId: string): Promise<boolean> {
   }
 }
 
+/** Another machine carries the session on: it is not this one's to end any more. */
+export async function isHostedElsewhere(sessionId: string): Promise<boolean> {
+  const own = await machineIdentity()
+  setCoOperatorIdentity(sessionId, own)
+  try {
+    const { host } = (await joinLiveSession(sessionAccess(sessionId))).control
+    return host.controllerId !== undefined && host.controllerId !== own.controllerId
+  } catch (error) {
+    // A service without co-operators has no other host.
+    if (statusOf(error) === 404) return false
+    throw error
+  }
+}
+
 export function endCoOperating(): void {
   const { ovCoOp } = getState()
   stopLoop()

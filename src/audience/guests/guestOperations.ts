@@ -42,6 +42,15 @@ export async function openGuestSlotInHub({ sessionCode, slot }: Pick<LiveGuest, 
   })
 }
 
+/** The new link may be for somebody else, who waits in the lobby like everybody, and under their own name. */
+async function clearSeatOfDroppedGuest(inputKey: string): Promise<void> {
+  const guest = findGuest(inputKey)
+  if (guest?.state !== 'dropped') return
+  await takeGuestOffScreen(inputKey)
+  setAdmission(guest, null)
+  getState().guestIntakeUpdated(inputKey, { name: '', title: '', org: '' })
+}
+
 export async function inviteLiveGuest() {
   if (!isSessionLive()) throw new Error(NO_SESSION)
   const access = liveAccess()
@@ -50,6 +59,7 @@ export async function inviteLiveGuest() {
   if (!isStillLive(access.sessionId)) throw new Error(NO_SESSION)
   const joinUrl = `${audienceJoinSite()}/guest/${encodeURIComponent(invite.token)}`
   const guest = { ...guestInSlot(invite.slot), joinUrl, inviteId: invite.id }
+  await clearSeatOfDroppedGuest(guest.inputKey)
   if (!(await openGuestSlotInHub(guest))) throw new Error('Guests are switched off on this computer.')
   getState().guestSlotInvited(guest)
   return guest

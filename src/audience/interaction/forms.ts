@@ -1,3 +1,4 @@
+import { create } from 'zustand'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { consolePorts } from '../../presenting/console/index.ts'
 import { keepPendingSubmissions, loadFormsRegistry, refreshForms } from '../../services/forms/formsService.ts'
@@ -46,6 +47,11 @@ export async function ovRefreshFormSubmissions(): Promise<void> {
   const { ovSession } = getState()
   if (ovSession) await keepFormAnswers(ovSession.id)
 }
+
+/** Of the sessions before: the next one begins with an empty list, and nothing else here keeps them. */
+export const useEarlierAnswers = create<{ submissions: readonly FormSubmission[] }>(() => ({ submissions: [] }))
+export const setAnswersAside = (): void =>
+  useEarlierAnswers.setState(({ submissions }) => ({ submissions: [...submissions, ...getState().ovFormSubmissions] }))
 
 export const fieldValueText = (value: unknown): string =>
   Array.isArray(value)

@@ -42,14 +42,13 @@ async function drawJoinCode(shortCode: string | null): Promise<void> {
 
 /** Best first; equal scores by name. */
 export function rankPlayers({ ovLiveScores, ovScoreNames, ovLastRoundStandings }: State): StandingsEntry[] {
-  const players = new Map((ovLastRoundStandings?.entries ?? []).map((entry) => [entry.playerId, entry]))
+  const nameOf = (playerId: string) => ovScoreNames[playerId] ?? `Player ${playerId.slice(0, 4)}`
+  // Of somebody who has left, the service may tell the id alone.
+  const named = (entry: StandingsEntry) =>
+    entry.name === entry.playerId ? { ...entry, name: nameOf(entry.playerId) } : entry
+  const players = new Map((ovLastRoundStandings?.entries ?? []).map((entry) => [entry.playerId, named(entry)]))
   for (const [playerId, score] of Object.entries(ovLiveScores))
-    players.set(playerId, {
-      name: ovScoreNames[playerId] ?? `Player ${playerId.slice(0, 4)}`,
-      ...players.get(playerId),
-      playerId,
-      score,
-    })
+    players.set(playerId, { name: nameOf(playerId), ...players.get(playerId), playerId, score })
   return [...players.values()].toSorted((a, b) => b.score - a.score || a.name.localeCompare(b.name))
 }
 
@@ -106,9 +105,11 @@ export function pollRemainingMs({ ovTriviaState: poll }: State): number | null {
 
 function pollRows(state: State): Row[] {
   const { ovTriviaState: poll, ovPollResults: results, ovActivePollId } = state
-  // Until the service has opened the new question, the votes are those of the last one.
-  const isCurrent = !ovActivePollId || ovActivePollId === poll?.pollId
-  const tallies = isCurrent ? { ...results?.tallies, ...poll?.tallies } : {}
+  // Until the service has opened the new question, the votes are those of the last one, whose last figures can be late.
+  const pollId = ovActivePollId ?? poll?.pollId
+  const isCurrent = pollId === poll?.pollId
+  const isCounted = results?.pollId && pollId ? results.pollId === pollId : isCurrent
+  const tallies = { ...(isCounted && results?.tallies), ...(isCurrent && poll?.tallies) }
   const total = Object.values(tallies).reduce((sum, count) => sum + count, 0)
   const remainingMs = isCurrent ? pollRemainingMs(state) : null
   const choices = new Set([...pollOptionKeys, ...(poll?.options ?? []).map(({ id }) => id)])

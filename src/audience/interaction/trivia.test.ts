@@ -5,6 +5,7 @@ import { deckOf, layerOf, startConsole } from '../../presenting/console/consoleF
 import { ovcActivateSlide, ovcLoadActivePresentation } from '../../presenting/console/index.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { startLiveSession } from '../../../tests/services/audience/liveSession.ts'
+import { ovSetBroadcasting } from '../session/lifecycle.ts'
 import { ovTriggerTriviaPoll } from './trivia.ts'
 
 const { getState, setState } = useEditorStore
@@ -13,7 +14,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-it('asks a question that did not reach the phones when its slide is pressed again', async () => {
+async function loadQuestion() {
   startConsole()
   const service = await startLiveSession()
   const answer = (choice: string) =>
@@ -24,12 +25,26 @@ it('asks a question that did not reach the phones when its slide is pressed agai
     await ovcActivateSlide('question')
     ovTriggerTriviaPoll(getState().ovcLiveSlide)
   }
+  return { service, press }
+}
 
+it('asks a question that did not reach the phones when its slide is pressed again', async () => {
+  const { service, press } = await loadQuestion()
   const told = vi.spyOn(toastService, 'error')
   service.trouble.failing.set(/POST .*\/polls$/, 503)
   await press()
   await vi.waitFor(() => expect(told).toHaveBeenCalledWith(expect.stringContaining('Press its slide again')))
   service.trouble.failing.clear()
   await press()
+  await vi.waitFor(() => expect(service.session().polls).toHaveLength(1))
+})
+
+it('asks a question that came on while the phones were paused once they follow again', async () => {
+  const { service, press } = await loadQuestion()
+  globalThis.desktopAPI!.getDocumentsPath = async () => '/home'
+  await ovSetBroadcasting(false)
+  await press()
+  expect(getState().ovActivePollId).toBeNull()
+  await ovSetBroadcasting(true)
   await vi.waitFor(() => expect(service.session().polls).toHaveLength(1))
 })

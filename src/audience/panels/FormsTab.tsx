@@ -4,34 +4,44 @@ import { PhoneFormsSlot } from '../../editor/slots.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { counted } from '../../services/app/amountTexts.ts'
 import { download } from '../../services/app/download.ts'
-import { fieldValueText, formSubmissionsCsv, ovRefreshFormSubmissions } from '../interaction/forms.ts'
+import type { FormSubmission } from '../../services/orvane/client/index.ts'
+import {
+  fieldValueText,
+  formSubmissionsCsv,
+  ovRefreshFormSubmissions,
+  useEarlierAnswers,
+} from '../interaction/forms.ts'
 import { bareList, inRow, Quiet, stacked, timeOfDay } from './parts.tsx'
 
 const SHOWN_ANSWERS = 20
 
+/** By the mark at its head a spreadsheet knows the letters of other languages. */
+const saveAnswers = (submissions: readonly FormSubmission[], of: string) =>
+  download(new Blob(['\ufeff', formSubmissionsCsv(submissions)], { type: 'text/csv' }), `Form answers ${of}.csv`)
 async function exportAnswers(): Promise<void> {
   await ovRefreshFormSubmissions()
   const { ovFormSubmissions, ovSession } = useEditorStore.getState()
-  // By the mark at its head a spreadsheet knows the letters of other languages.
-  download(
-    new Blob(['\ufeff', formSubmissionsCsv(ovFormSubmissions)], { type: 'text/csv' }),
-    `Form answers ${ovSession?.shortCode ?? ''}.csv`,
-  )
+  saveAnswers(ovFormSubmissions, ovSession?.shortCode ?? '')
 }
+
+const AnswerCount = ({ count, of = '', onExport }: { count: number; of?: string; onExport: () => unknown }) =>
+  count > 0 && (
+    <Box sx={{ ...inRow, fontSize: 13, justifyContent: 'space-between' }}>
+      <span>{counted(count, 'answer') + of}</span>
+      <Button size="small" onClick={() => void onExport()}>
+        Export CSV
+      </Button>
+    </Box>
+  )
 
 /** The workspace's forms, and what people answered in this session. */
 export function FormsTab() {
   const submissions = useEditorStore((state) => state.ovFormSubmissions)
+  const { submissions: earlier } = useEarlierAnswers()
   return (
     <Box sx={stacked}>
-      {submissions.length > 0 && (
-        <Box sx={{ ...inRow, fontSize: 13, justifyContent: 'space-between' }}>
-          <span>{counted(submissions.length, 'answer')}</span>
-          <Button size="small" onClick={() => void exportAnswers()}>
-            Export CSV
-          </Button>
-        </Box>
-      )}
+      <AnswerCount count={submissions.length} onExport={exportAnswers} />
+      <AnswerCount count={earlier.length} of=" of earlier sessions" onExport={() => saveAnswers(earlier, 'earlier')} />
       <div>
         <PhoneFormsSlot isNarrow />
       </div>

@@ -95,8 +95,10 @@ export async function returnScreensToIdle(): Promise<void> {
   const { mode, fileId, projectId, fileName: name } = getState().ovSessionSettings.endCard
   const endCard: ContentPick | undefined =
     mode !== 'blank' && fileId ? { kind: 'presentation', fileId, projectId, name } : undefined
+  // Else a screen that follows the next session already would be taken away from it.
+  const isWanted = () => !isSessionLive() && getState().ovStatus !== 'starting'
   for (const screen of listArmedScreens()) {
     const pick = (screen.opts['idleContent'] as ContentPick | undefined) ?? endCard
-    if (pick) await ovcSendContentToScreen({ deviceId: deviceIdOf(screen), pick })
+    if (pick && isWanted()) await ovcSendContentToScreen({ deviceId: deviceIdOf(screen), pick, isWanted })
   }
 }

@@ -117,7 +117,13 @@ export function noteAssignedContent(
     }))
 }
 
-async function sendContentToScreen(deviceId: string, pick: ContentPick, report: Report): Promise<void> {
+interface Send {
+  deviceId: string
+  pick: ContentPick
+  /** Asked once all is uploaded, which can take minutes. */
+  isWanted?: () => boolean
+}
+async function sendContentToScreen({ deviceId, pick, isWanted }: Send, report: Report): Promise<void> {
   if (!(await ovEnsureToken())) throw new Error(NOT_CONNECTED)
   const { refs, skipped } = await planSend(pick)
   report({ skipped })
@@ -140,6 +146,7 @@ async function sendContentToScreen(deviceId: string, pick: ContentPick, report: 
         ? "Couldn't read any of that content off disk."
         : 'Nothing to send — that file has no slides to show.',
     )
+  if (isWanted?.() === false) return report({ state: 'idle' })
   const assignedPresentationIds = published.map(({ id }) => id)
   report({
     step: 'assigning',
@@ -163,25 +170,19 @@ async function sendContentToScreen(deviceId: string, pick: ContentPick, report: 
 
 let newestSend = 0
 /** Gives a paired screen a presentation or a playlist to play on its own. It never fails: the store says how it went. */
-export async function ovcSendContentToScreen({
-  deviceId,
-  pick,
-}: {
-  deviceId: string
-  pick: ContentPick
-}): Promise<void> {
+export async function ovcSendContentToScreen(send: Send): Promise<void> {
   const own = ++newestSend
   const report: Report = (change) =>
     own === newestSend && setState({ ovcContentSend: { ...getState().ovcContentSend, ...change } })
   report({
     state: 'running',
-    deviceId,
+    deviceId: send.deviceId,
     step: 'building',
     message: 'Getting things ready…',
     mediaFailures: [],
     skipped: [],
   })
-  await sendContentToScreen(deviceId, pick, report).catch((error: unknown) =>
+  await sendContentToScreen(send, report).catch((error: unknown) =>
     report({ state: 'error', message: errorText(error) }),
   )
 }

@@ -4,7 +4,7 @@ import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { deckOf, layerOf, startConsole } from '../../presenting/console/consoleFixture.ts'
 import { ovcActivateSlide, ovcLoadActivePresentation, ovcToggleOverlay } from '../../presenting/console/index.ts'
 import { startLiveSession } from '../../../tests/services/audience/liveSession.ts'
-import { advanceSessionToSlide, ovSetOverlay } from './broadcast.ts'
+import { advanceSessionToSlide, ovSetOverlay, resetBroadcast } from './broadcast.ts'
 
 afterEach(() => {
   useEditorStore.setState({ ...initialAudienceSession(), ovSession: null, ovStatus: 'idle', ovToken: null })
@@ -31,4 +31,15 @@ it('takes phones through a presentation that is too long for one message to the 
   await ovSetOverlay({ action: 'show', slideId: 'name 29' })
   expect(service.session().overlays).toEqual(['name 29'])
   expect(service.session().snapshot.overlaySlides!.map(({ id }) => id)).toContain('name 29')
+})
+
+it('takes an overlay from the phones that was on before a crash, with the first slide after it', async () => {
+  startConsole()
+  const service = await startLiveSession()
+  service.session().overlays = ['from before']
+  resetBroadcast({ leavesAlone: true })
+  await ovcLoadActivePresentation(deckOf({ one: {} }))
+  await ovcActivateSlide('one')
+  await advanceSessionToSlide(useEditorStore.getState().ovcLiveSlide!, {})
+  await vi.waitFor(() => expect(service.session().overlays).toEqual([]))
 })

@@ -1,3 +1,4 @@
+import { initialAudienceSession } from '../../hooks/editorStore/audienceSlice.ts'
 import type { LiveSlide, StoredMotion } from '../../hooks/editorStore/consoleRecords.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { pickVariantEntry } from '../../model/pickVariantEntry.ts'
@@ -80,6 +81,16 @@ function noteFailure(error: unknown): void {
       ? 'This presentation is too large for Orvane. Phones keep what they show; split it into shorter ones.'
       : `Phones and screens are behind: ${errorText(error)}`
   setState({ ovError: records.failure })
+}
+
+/** Another machine hosts the session now. What did not arrive from here is its affair, and no fault to be shown. */
+export function stopPublishing(): void {
+  const { failure } = records
+  resetBroadcast()
+  setState(({ ovError }) => ({
+    ovMediaUpload: initialAudienceSession().ovMediaUpload,
+    ...(failure && failure === ovError && { ovError: null }),
+  }))
 }
 
 /** One call at a time and in order, or an older slide could land last. Each looks at what is on air when its turn comes. */
@@ -200,6 +211,12 @@ const hasNextOf = ({ order, stepIndex }: LiveSlide): boolean => {
   return !next || records.pushed?.slideIds.has(next.id) === true
 }
 
+/** From now on the audience sees what is on here. The overlays of before would stay for good: here they are off. */
+function endLeavingAlone(): void {
+  if (records.leavesAlone) void sendOverlaysAgain()
+  records.leavesAlone = false
+}
+
 /** Moves the pointers where the service has the slide already; else the deck goes first. */
 export async function advanceSessionToSlide(
   live: LiveSlide,
@@ -207,7 +224,7 @@ export async function advanceSessionToSlide(
 ): Promise<void> {
   const isBackgroundBack = showing.clearedOnSlideId !== null && getState().ovcLiveBackground !== null
   Object.assign(showing, { card: null }, isBackgroundBack && { clearedOnSlideId: null })
-  records.leavesAlone = false
+  endLeavingAlone()
   if (!isBroadcasting()) return
   records.cue = {
     showAt: how.cueAt ?? Math.max(Date.now(), live.pressedAt + SHOW_AT_LEAD_MS),
@@ -237,7 +254,7 @@ export async function clearSessionContent(kind: 'slide' | 'background' | 'all'):
     card: null,
     clearedOnSlideId: (kind === 'background' && getState().ovcLiveSlide?.slideId) || null,
   })
-  records.leavesAlone = false
+  endLeavingAlone()
   await Promise.all([kind === 'all' && ovSetOverlay({ action: 'clear' }), ovRepublishIfContentChanged()])
 }
 
@@ -245,7 +262,7 @@ export async function clearSessionContent(kind: 'slide' | 'background' | 'all'):
 export function postCard(card: HeskSlide | null): Promise<void> {
   if (card === showing.card) return Promise.resolve()
   showing.card = card
-  records.leavesAlone = false
+  endLeavingAlone()
   return ovRepublishIfContentChanged()
 }
 
@@ -263,17 +280,21 @@ export function ovSetOverlay(note: OverlayNote): Promise<void> {
   return (overlayTurn = overlayTurn.then(tell))
 }
 
-/** Everything anew: after a pause, and when the service answers again. */
-export async function sendAllAgain(): Promise<void> {
-  records.isBehind = false
-  await ovRefreshLiveContent()
-  if (records.leavesAlone) return
+/** Those that are on here, and no others. */
+async function sendOverlaysAgain(): Promise<void> {
   void ovSetOverlay({ action: 'clear' })
   await Promise.all(
     getState()
       .ovcActiveOverlayIds.filter(isOverlayOn)
       .map((slideId) => ovSetOverlay({ action: 'show', slideId })),
   )
+}
+
+/** Everything anew: after a pause, and when the service answers again. */
+export async function sendAllAgain(): Promise<void> {
+  records.isBehind = false
+  await ovRefreshLiveContent()
+  if (!records.leavesAlone) await sendOverlaysAgain()
 }
 export const catchUp = (): Promise<void> => (records.isBehind && isBroadcasting() ? sendAllAgain() : Promise.resolve())
 

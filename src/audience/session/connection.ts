@@ -1,6 +1,7 @@
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { jsonValuesEqual } from '../../model/equality.ts'
 import { holdBusy } from '../../services/app/busyGate.ts'
+import { toastService } from '../../services/app/toastService.ts'
 import { getStats, ServerClock, statusOf, type AudienceSession } from '../../services/orvane/client/index.ts'
 import type { ChannelMessage } from '../../services/orvane/client/realtime.ts'
 import { ovHandleCoOperatorMessage } from '../coOperators/messages.ts'
@@ -9,6 +10,7 @@ import { ovRefreshChatQueue, ovRefreshQuestionQueue } from '../interaction/moder
 import { retryScreenSets } from '../screens/screenSet.ts'
 import { baseUrl, isStillLive, isViewer, sessionAccess, sessionClock } from './access.ts'
 import { catchUp } from './broadcast.ts'
+import { ovRetryMediaUpload } from './liveMedia.ts'
 import { handleSessionMessage, ovHandleStateEvent, takeReceivers } from './stateEvents.ts'
 
 const { getState, setState } = useEditorStore
@@ -24,11 +26,26 @@ export const connectionListeners = {
 const hasForms = ({ ovFormDefinitions, ovFormSubmissions }: ReturnType<typeof getState>) =>
   !isViewer() && (Object.keys(ovFormDefinitions).length > 0 || ovFormSubmissions.length > 0)
 
+/** An upload gives up after seconds, and nothing but a new deck would send its pictures again. */
+let hasLostConnection = false
+function resendLostMedia(): void {
+  const { ovMediaUpload, ovRuntimeVideo } = getState()
+  if (!hasLostConnection || ovMediaUpload.state === 'uploading') return
+  hasLostConnection = false
+  if (ovMediaUpload.state === 'error' || ovRuntimeVideo?.notSent.length) void ovRetryMediaUpload()
+}
+
 async function poll(sessionId: string, onEnded: (session: AudienceSession) => void): Promise<void> {
+  const end = (session: AudienceSession) => {
+    // Nobody has pressed "End" here: without a word they would go on for phones that no longer follow.
+    if (!isViewer())
+      toastService.warning('The session was ended elsewhere. Phones and paired screens no longer follow.', 10_000)
+    onEnded(session)
+  }
   try {
     const { session, connected, receivers } = await getStats(sessionAccess(sessionId))
     if (!isStillLive(sessionId)) return
-    if (session.status === 'ended') return onEnded(session)
+    if (session.status === 'ended') return end(session)
     const { currentQuestion, ...ovSession } = session
     const state = getState()
     if (!jsonValuesEqual(ovSession, state.ovSession)) setState({ ovSession })
@@ -38,11 +55,13 @@ async function poll(sessionId: string, onEnded: (session: AudienceSession) => vo
     takeReceivers(receivers)
     // The service answers: what it missed goes now.
     void catchUp()
+    resendLostMedia()
     retryScreenSets()
     await Promise.all([ovRefreshQuestionQueue(), ovRefreshChatQueue(), hasForms(state) && ovRefreshFormSubmissions()])
   } catch (error) {
     console.warn('[orvane] stats poll failed:', error)
-    if (statusOf(error) === 404 && isStillLive(sessionId)) onEnded({ ...getState().ovSession!, status: 'ended' })
+    hasLostConnection ||= statusOf(error) === 0 || statusOf(error) >= 500
+    if (statusOf(error) === 404 && isStillLive(sessionId)) end({ ...getState().ovSession!, status: 'ended' })
   }
 }
 
@@ -52,6 +71,7 @@ export const stopSessionServices = (): void => stop()
 /** The channels, the clock and the statistics of a session. `onEnded`: the service says that it is over. */
 export function startSessionServices(sessionId: string, onEnded: (session: AudienceSession) => void): void {
   stop()
+  hasLostConnection = false
   const clock = (sessionClock.current = new ServerClock({ baseUrl: baseUrl() }))
   const ends = [holdBusy('live-session'), () => clock.stop()]
   let [isStopped, timer]: [boolean, ReturnType<typeof setTimeout> | undefined] = [false, undefined]

@@ -12,7 +12,7 @@ import { savedPlaylistItemTitle } from '../../services/playlists/libraryFiles.ts
 import { endCoOperating } from '../coOperators/roles.ts'
 import { keepFormAnswers } from '../interaction/forms.ts'
 import { hideSessionOverlays, ovSetShowQrOnPopout } from '../interaction/overlaySlides.ts'
-import { triviaRunner } from '../interaction/trivia.ts'
+import { ovTriggerTriviaPoll, triviaRunner } from '../interaction/trivia.ts'
 import { saveSessionRecord } from '../records/savedRecords.ts'
 import { returnScreensToIdle } from '../screens/pairedScreens.ts'
 import { ovcSendEndCardScreenSets, resetScreenSets } from '../screens/screenSet.ts'
@@ -94,6 +94,7 @@ function ovcFinalizeSessionLinkedRecordings(): void {
     if (kind === 'record' && status === 'armed') void ovcDisarmDestination(id)
 }
 
+export const UNCONFIRMED_END = "Session ended locally; the server didn't confirm:"
 /** A viewer only leaves. */
 export async function ovEndSession(): Promise<void> {
   const { ovSession: session } = getState()
@@ -114,7 +115,7 @@ export async function ovEndSession(): Promise<void> {
       return ovLeaveLiveSession({
         ovSession,
         ovStatus: 'error',
-        ovError: `Session ended locally; the server didn't confirm: ${errorText(error)}`,
+        ovError: `${UNCONFIRMED_END} ${errorText(error)}`,
       })
     ovLeaveLiveSession({ ovSession })
     await writeLiveSessionPointer(null)
@@ -125,6 +126,8 @@ export async function ovEndSession(): Promise<void> {
 export async function ovSetBroadcasting(isOn: boolean): Promise<void> {
   if (!isSessionLive() || isViewer() || isHeld() || isOn === getState().ovBroadcasting) return
   setState({ ovBroadcasting: isOn })
+  // A question that came on during the pause opens now, and one that is gone closes.
+  if (isOn) ovTriggerTriviaPoll(getState().ovcLiveSlide)
   await Promise.all([rememberSession(), isOn && sendAllAgain()])
 }
 

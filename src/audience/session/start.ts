@@ -25,15 +25,33 @@ import {
 import { withinServiceLimit } from '../../services/orvane/snapshot/serviceLimit.ts'
 import { ovJoinLiveSession } from '../coOperators/control.ts'
 import { machineIdentity } from '../coOperators/machineIdentity.ts'
-import { beginHosting, reclaimHosting } from '../coOperators/roles.ts'
-import { keepFormAnswers } from '../interaction/forms.ts'
+import { beginHosting, isHostedElsewhere, reclaimHosting } from '../coOperators/roles.ts'
+import { keepFormAnswers, setAnswersAside } from '../interaction/forms.ts'
 import { showJoinCard } from '../interaction/overlaySlides.ts'
 import { saveSessionRecord } from '../records/savedRecords.ts'
-import { baseUrl, isHeld, isSessionLive, logFailure, ovEnsureToken, serviceAccess, sessionAccess } from './access.ts'
+import { returnScreensToIdle } from '../screens/pairedScreens.ts'
+import {
+  baseUrl,
+  isHeld,
+  isSessionLive,
+  isViewer,
+  logFailure,
+  ovEnsureToken,
+  serviceAccess,
+  sessionAccess,
+} from './access.ts'
 import { noteStartedWith, ovRepublishIfContentChanged, sendAllAgain } from './broadcast.ts'
 import { startSessionServices } from './connection.ts'
 import { prebuildEndCard } from './endCard.ts'
-import { ovEndSession, rememberSession, resetSessionCaches, takeSessionEnd } from './lifecycle.ts'
+import {
+  ovClearError,
+  ovEndSession,
+  ovSetBroadcasting,
+  rememberSession,
+  resetSessionCaches,
+  takeSessionEnd,
+  UNCONFIRMED_END,
+} from './lifecycle.ts'
 import { runBackgroundMediaUpload } from './liveMedia.ts'
 import { buildOnAir, pointersAt, pointersOf } from './onAir.ts'
 import { takePcoLiveControl } from './pcoLive.ts'
@@ -115,6 +133,7 @@ async function openSession(session: AudienceSession, hold: boolean): Promise<boo
     noteStartedWith(built, snapshot)
     const ovPrepare = hold ? { sessionId: session.id, phase: 'preparing' as const, decks: [] } : null
     const ovSession = { startedAt: Date.now(), ...session, status: 'live' as const }
+    setAnswersAside()
     setState({
       ...initialAudienceSession(),
       ovSession,
@@ -149,7 +168,32 @@ function beginBroadcast(sessionId: string): void {
   void takePcoLiveControl(sessionId)
 }
 
+/**
+ * After a crash "Go Live" means the session that still runs: everybody has joined that one. True when it was taken up, and
+ * when the service can't be reached: then it must not be given up yet.
+ */
+async function takeUpOwnSession(): Promise<boolean> {
+  const pointer = await readLiveSessionPointer()
+  const isOwn = pointer?.baseUrl === baseUrl() && pointer.workspaceRoot === (await getWorkspaceRoot())
+  if (!isOwn || pointer.state === 'ending' || !(await ovEnsureToken())) return false
+  setState({ ovStatus: 'starting', ovError: null })
+  const stats = await getStats(accessOfPointer(pointer)).catch((error: unknown) => {
+    if (statusOf(error) !== 0) return null
+    setState({ ovStatus: 'error', ovError: `Couldn't start session: ${errorText(error)}` })
+    return undefined
+  })
+  // The launch may have taken it up meanwhile.
+  if (stats?.session.status === 'live' && !isSessionLive())
+    await resume(pointer, stats.session).catch(logFailure('[ov] the running session was not taken up:'))
+  if (getState().ovStatus === 'starting') setState({ ovStatus: 'idle' })
+  return isSessionLive() || stats === undefined
+}
+
 async function start(hold: boolean): Promise<void> {
+  if (!isSessionLive() && (await takeUpOwnSession())) {
+    if (hold || !isSessionLive() || isViewer()) return
+    if (!isHeld()) return await ovSetBroadcasting(true)
+  }
   const { ovPrepare, ovSessionSettings } = getState()
   if (isSessionLive() && isHeld()) {
     if (hold) return
@@ -203,27 +247,33 @@ async function resume(pointer: LiveSessionPointer, session: AudienceSession): Pr
   startSessionServices(session.id, takeSessionEnd)
   // Going live was confirmed before the crash, and the phones follow already.
   if (pointer.state === 'broadcasting') void ovcArmAllEnabledDestinations('broadcast')
-  await Promise.all([
-    ovcArmAllEnabledDestinations('ov-device'),
-    ovRepublishIfContentChanged(),
-    keepFormAnswers(session.id),
-  ])
+  await Promise.all([ovcArmAllEnabledDestinations('ov-device'), sendAllAgain(), keepFormAnswers(session.id)])
 }
 
 const RESUME_RETRY_MS = 5000
-/** Once after the start: takes up the session that this computer was running. */
+/** After the start: takes up the session that this computer was running. Also ends one whose end was not confirmed. */
 export async function ovReconcileLaunchSession(): Promise<void> {
   const pointer = await readLiveSessionPointer()
+  const isTaken = () => getState().ovSession?.status === 'live' || starting !== null
+  // "Go Live" may have failed for want of a network.
+  const lookAfterStart = () => void starting?.finally(() => void ovReconcileLaunchSession())
   // A token of this service is shown to no other.
-  if (pointer?.baseUrl !== baseUrl() || getState().ovSession || starting || !getSignedInUser()) return
+  if (pointer?.baseUrl !== baseUrl() || !getSignedInUser()) return
+  if (isTaken()) return lookAfterStart()
+  const forget = async () => {
+    // The next session may have begun meanwhile.
+    if ((await readLiveSessionPointer())?.sessionId === pointer.sessionId) await writeLiveSessionPointer(null)
+  }
   try {
     if (!(await ovEnsureToken({ isQuiet: true }))) throw new Error('No token yet')
     const { session } = await getStats(accessOfPointer(pointer))
-    if (getState().ovSession || starting) return
-    if (session.status === 'live' && pointer.state === 'ending') await endSession(accessOfPointer(pointer))
+    if (isTaken()) return lookAfterStart()
     if (session.status !== 'live' || pointer.state === 'ending') {
-      void keepLateRecord(pointer)
-      return await writeLiveSessionPointer(null)
+      const isOthers = session.status === 'live' && (await isHostedElsewhere(session.id))
+      if (session.status === 'live' && !isOthers) await endSession(accessOfPointer(pointer))
+      if (!isOthers) void Promise.all([keepLateRecord(pointer), returnScreensToIdle()])
+      if (getState().ovError?.startsWith(UNCONFIRMED_END)) ovClearError()
+      return await forget()
     }
     if (pointer.workspaceRoot === (await getWorkspaceRoot())) await resume(pointer, session)
     else setState({ ovOrphanSession: { ...pointer, shortCode: session.shortCode } })
@@ -231,6 +281,7 @@ export async function ovReconcileLaunchSession(): Promise<void> {
     // After a power cut the network comes back later than this computer.
     if (statusOf(error) === 0 || statusOf(error) >= 500)
       setTimeout(() => void ovReconcileLaunchSession(), RESUME_RETRY_MS)
-    else await writeLiveSessionPointer(null)
+    // An account that ran out comes back with the next sign-in.
+    else if (statusOf(error) !== 401) await forget()
   }
 }

@@ -93,10 +93,12 @@ it('turns on again what was on, but nothing public unless it still runs, and not
     if (id === 'broken') throw new Error('no room')
     return { ok: true }
   })
+  Object.assign(outputs, { startRtmp: async () => ({ ok: true, alreadyOpen: true, startedAtMs: 1000 }) })
   await startOutputs()
   const statuses = () => getState().ovcWorkspace!.destinations.map(({ status }) => status)
   expect(statuses()).toEqual(['armed', 'not-armed', 'armed', 'not-armed', 'error'])
   expect(findDestination('broken')!.errorMessage).toBe('Was armed — not available: no room')
+  expect(findDestination('streams on')!.encoderStartedAtMs).toBe(1000)
   events.get('closed')!({ destinationId: 'window' })
   expect(findDestination('window')).toMatchObject({ status: 'not-armed', armedIntent: false })
 })

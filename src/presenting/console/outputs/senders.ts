@@ -34,6 +34,9 @@ const coverDisplay: Start = async ({ id, label, opts }) => {
   toastService.warning(`"${label}" isn't connected. Its picture opened in a window instead.`)
   return { displayCoverage: { covering: false } }
 }
+/** Going live also starts a recording that runs already: that one goes on, and so does its time. */
+const startOf = ({ alreadyOpen, startedAtMs }: { alreadyOpen: boolean; startedAtMs: number }) =>
+  alreadyOpen ? startedAtMs : Date.now()
 const record: Start = async (destination) => {
   const outputs = host()
   const sources = useEditorStore.getState().ovcWorkspace?.renderSources ?? []
@@ -43,12 +46,12 @@ const record: Start = async (destination) => {
     session: consolePorts.audience.sessionLabel() ?? '',
   })
   const take = await outputs.startRecord(destination.id, { ...withRenderKey(destination), filePath })
-  return { encoderStartedAtMs: Date.now(), recordingFilePath: take.filePath }
+  return { encoderStartedAtMs: startOf(take), recordingFilePath: take.filePath }
 }
 const stream: Start = async (destination) => {
   const { url = '', streamKeyRef = '' } = destination.opts as Record<string, string | undefined>
-  await host().startRtmp(destination.id, { ...withRenderKey(destination), url, streamKeyRef })
-  return { encoderStartedAtMs: Date.now() }
+  const running = await host().startRtmp(destination.id, { ...withRenderKey(destination), url, streamKeyRef })
+  return { encoderStartedAtMs: startOf(running) }
 }
 const device = (name: 'Ndi' | 'Decklink' | 'Virtualcam'): Sender => ({
   start: async (destination) => {
