@@ -15,7 +15,7 @@ export interface InstanceSurroundings {
   onUpdate(entry: ModuleInstance): void
 }
 
-const timing = { updateAfterMs: 50, destroyWithinMs: 1500 }
+const timing = { updateAfterMs: 50, destroyWithinMs: 1500, restartAfterMs: 5000, slowestRestart: 12 }
 const statuses: Record<string, ModuleInstance['status']> = {
   ok: 'ok',
   unknown_warning: 'ok',
@@ -45,6 +45,11 @@ export class RunningInstance {
   private readonly around: InstanceSurroundings
   private process: ModuleProcess | null = null
   private isInitialised = false
+  /** Since this program started: one that never got so far would only fail again. */
+  private hasWorked = false
+  private restartTimer: NodeJS.Timeout | undefined
+  /** Since somebody last changed its settings. */
+  private restarts = 0
   private state: Pick<ModuleInstance, 'status' | 'statusMessage'> = { status: 'disconnected', statusMessage: null }
   private definitions = noDefinitions
   private toldDefinitions = noDefinitions
@@ -97,7 +102,11 @@ export class RunningInstance {
       if (!module) throw new Error('Its module is not installed on this computer.')
       const started = await startModuleProcess(module, this.stored.instanceId, this.listeners())
       this.process = started
-      void started.ended.then((how) => this.process === started && this.forgetProcess('error', how))
+      void started.ended.then((how) => {
+        if (this.process !== started) return
+        this.forgetProcess('error', how)
+        this.restartLater()
+      })
       if (this.isClosed) void started.kill()
       await started.registered
       this.define({ configFields: toFields((await started.ask('getConfigFields', {})).fields) })
@@ -105,7 +114,17 @@ export class RunningInstance {
     } catch (error) {
       await this.end()
       this.setState('error', messageOf(error))
+      this.restartLater()
     }
+  }
+  /** Some modules fall over when their device is unplugged: nobody looks into the settings during a service. */
+  private restartLater(): void {
+    if (!this.hasWorked) return
+    clearTimeout(this.restartTimer)
+    const restart = () => this.inTurn(async () => (this.process ? undefined : this.launch()))
+    // One that never lasts must not keep the computer busy.
+    this.restarts = Math.min(this.restarts + 1, timing.slowestRestart)
+    this.restartTimer = setTimeout(() => void restart(), this.restarts * timing.restartAfterMs).unref()
   }
   private async initialise(started: ModuleProcess): Promise<void> {
     const { instanceId, label, config, lastUpgradeIndex } = this.stored
@@ -121,7 +140,7 @@ export class RunningInstance {
       actions: {},
     }
     const { updatedConfig, updatedSecrets, newUpgradeIndex } = await started.ask('init', asked)
-    this.isInitialised = true
+    this.isInitialised = this.hasWorked = true
     await this.keep({ config: updatedConfig, secrets: updatedSecrets }, { lastUpgradeIndex: newUpgradeIndex })
   }
 
@@ -205,6 +224,7 @@ export class RunningInstance {
       ...(typeof enabled === 'boolean' && { enabled }),
     }
     await this.keep({ config, secrets: { ...this.around.files.readSecrets(instanceId), ...secrets } }, fields)
+    this.restarts = 0
     // One that hangs in its start would hold up its own end.
     if (!this.isInitialised) void this.process?.kill()
     void this.inTurn(async () => {

@@ -7,6 +7,7 @@ import { lazy, Suspense, useState } from 'react'
 import type { ControlButton, ControlPage } from '../../hooks/editorStore/controlPagesSlice.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { IconAction, oneLine, useChoiceMenu } from '../../presenting/console/screens/index.ts'
+import { useLibraryRevision } from '../../services/projectFolder/library/useLibraryProjects.ts'
 import { useProviderRegistry } from '../../services/providers/index.ts'
 import { showKeys } from '../../ui/keys/chords.ts'
 import { pressedLook } from '../../ui/surface/primitives.tsx'
@@ -24,6 +25,7 @@ type Size = keyof typeof sizes
 function ActionButton({ button, size, onEdit }: { button: ControlButton; size: Size; onEdit: () => void }) {
   const { action, hotkey, hasDesign, designPicture } = button
   const isOn = useEditorStore((state) => state.ovcActiveOverlayIds.includes(action.localTarget ?? ''))
+  useLibraryRevision()
   const isOffered = useProviderRegistry(() => isActionOffered(action))
   const picture = hasDesign && designPicture
   return (

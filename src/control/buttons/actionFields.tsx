@@ -24,7 +24,7 @@ function PresentationField({ action, onChange }: ActionProps) {
   return (
     <>
       <Button variant="outlined" aria-haspopup="dialog" onClick={() => setChoosing(true)}>
-        {action.presentationName ? `Presentation: ${action.presentationName}` : 'Choose presentation…'}
+        {action.presentationName ? `Presentation: ${describeButtonAction(action)}` : 'Choose presentation…'}
       </Button>
       <Suspense fallback={null}>
         {isChoosing && (

@@ -14,6 +14,7 @@ import {
 } from '../../presenting/console/index.ts'
 import { errorText } from '../../services/app/errorText.ts'
 import { toastService } from '../../services/app/toastService.ts'
+import { getLibraryService } from '../../services/projectFolder/library/LibraryService.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import {
   describeAction,
@@ -97,7 +98,9 @@ export const actionChoices: readonly ActionChoice[] = [
     action: { type: 'presentation' },
     isComplete: ({ presentationRef }) => ['hesk', 'pp'].includes(presentationRef?.source ?? ''),
     fields: 'presentation',
-    describe: ({ presentationName }) => presentationName,
+    // It may have been renamed since.
+    describe: ({ presentationRef: ref, presentationName }) =>
+      (ref?.source === 'hesk' && getLibraryService().resolveFileRef(ref)?.meta.name) || presentationName,
     run: present,
   },
   {

@@ -8,6 +8,8 @@ import { writeIntoProject } from '../../projects/files/writeIntoProject.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { DEFAULT_CANVAS_SIZE } from '../../model/canvasFormats.ts'
 import { manifestFromStore } from '../../hooks/saving/fileContent.ts'
+import { filePlaced } from '../../hooks/saving/fileTurns.ts'
+import { storeFileFilename } from '../../services/projectFolder/fileNames.ts'
 import { ctrlUpdateButton } from '../pages/controlPages.ts'
 import { labelOf } from './buttonActions.ts'
 
@@ -56,15 +58,19 @@ export async function ctrlStartButtonDesign(pageId: string, buttonId: string): P
 /** The button keeps a picture of its design, so that the console needs neither the file nor an engine to show it. */
 export async function ctrlFinishButtonDesign(): Promise<void> {
   getState().saveCurrentLayersToVariant()
-  const { ctrlEditingButtonPageId: pageId, files, activeFileId } = getState()
-  const [button, file] = [designedButton(), files.find(({ id }) => id === activeFileId)]
+  const { ctrlEditingButtonPageId: pageId, ctrlReturnContext: opened, currentProjectPath, ...state } = getState()
+  const [button, file] = [designedButton(), state.files.find(({ id }) => id === state.activeFileId)]
   try {
-    if (!button || !file || file.filename !== button.designFile) throw new Error('Another file is open')
+    if (!button || !file || file.id !== opened?.fileId || currentProjectPath !== opened.projectPath)
+      throw new Error('Another file is open')
     const slide = manifestFromStore(getState(), file).slides[0]!
     const designPicture = await (
       await loadSlidePictures()
     ).slidePictureUrl(slide, { formatId: slide.primaryFormatId, projectPath: null })
-    if (!(await ctrlUpdateButton(pageId!, button.id, { hasDesign: true, designPicture }))) return
+    // It may have been given another name meanwhile.
+    await filePlaced(file.id)
+    const designFile = storeFileFilename(getState().files.find(({ id }) => id === file.id) ?? file)
+    if (!(await ctrlUpdateButton(pageId!, button.id, { hasDesign: true, designPicture, designFile }))) return
   } catch (error) {
     console.warn('[ButtonDesign] No picture was made:', error)
     toastService.error('The button keeps the look that it had.')

@@ -29,6 +29,7 @@ import { RecurrenceFields } from './RecurrenceFields.tsx'
 
 function draftOf(schedule: Schedule | undefined, day: string) {
   const start = parseTime(schedule?.start)
+  const outputs = useEditorStore.getState().ovcWorkspace?.destinations
   return {
     name: schedule?.name ?? '',
     enabled: schedule?.enabled ?? true,
@@ -38,7 +39,10 @@ function draftOf(schedule: Schedule | undefined, day: string) {
     time: start ? clockOf(start) : '',
     minutes: schedule ? String(schedule.durationMinutes ?? '') : '30',
     recurrence: ruleToRecurrenceForm(schedule?.rrule),
-    armDestinationIds: schedule?.armDestinationIds ?? [],
+    // One that was removed has no box to untick.
+    armDestinationIds: (schedule?.armDestinationIds ?? []).filter(
+      (id) => !outputs || outputs.some((output) => output.id === id),
+    ),
     endAction: schedule?.endAction === 'hold' ? ('hold' as const) : ('clear' as const),
   }
 }
@@ -177,9 +181,12 @@ const ScheduleFields = ({ draft, change }: DraftProps) => (
 const outcomes = { ok: ['success', 'Played'], skipped: ['info', 'Skipped'], error: ['error', 'Failed'] } as const
 function LastRun({ run: { at, outcome, detail } }: { run: ScheduleRun }) {
   const [severity, word] = outcomes[outcome] ?? outcomes.ok
+  // Nobody knows an output by its id.
+  const isOutputGone = detail?.startsWith('Missing destinations: ')
+  const words = isOutputGone ? 'An output that it should have turned on is not there any more.' : detail
   return (
-    <Alert severity={severity} sx={{ py: 0 }}>
-      {[word, describeTimeAgo(Date.parse(at)), detail].filter(Boolean).join(' · ')}
+    <Alert severity={isOutputGone ? 'warning' : severity} sx={{ py: 0 }}>
+      {[word, describeTimeAgo(Date.parse(at)), words].filter(Boolean).join(' · ')}
     </Alert>
   )
 }

@@ -1,6 +1,7 @@
 import { deckIdOf, findPlaylist } from '../../hooks/playlists/runningPlaylist.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { ovcArmDestination, ovcClearAll, ovcDisarmDestination, startOutputs } from '../../presenting/console/index.ts'
+import { readLocal, writeLocal } from '../../services/app/localValues.ts'
 import { ScheduleEngine, type ScheduleStage } from '../../services/calendar/ScheduleEngine.ts'
 import type { Schedule } from '../../services/calendar/schedules.ts'
 import { loadScheduleRegistry, recordLastRun, subscribeSchedules } from '../../services/calendar/scheduleStore.ts'
@@ -10,6 +11,7 @@ import { loadPlaylistItemPresentation } from '../running/loadPresentation.ts'
 import { ovcSetSelectedItemId, playFirstSlide, ovcSelectActivePlaylist } from '../running/runsheet.ts'
 
 const { getState } = useEditorStore
+const takenOverKey = 'hesk-editor-schedules-taken-over'
 const isLoaded = (deckId: string) => getState().ovcActivePresentationFileId === deckId
 
 async function loadPlaylist(playlistId: string): Promise<string> {
@@ -43,6 +45,8 @@ const stage: ScheduleStage = {
   playFirstSlide: () => playFirstSlide({ origin: 'schedule' }),
   deckOnAir: () => getState().ovcLiveSlide?.file.id ?? null,
   clearAll: () => ovcClearAll(),
+  noteTakenOver: (startMs) => void writeLocal(takenOverKey, startMs),
+  takenOverUntil: () => readLocal<number>(takenOverKey) ?? 0,
 }
 
 export const scheduleEngine = new ScheduleEngine(

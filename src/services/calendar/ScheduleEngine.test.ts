@@ -24,29 +24,39 @@ const schedule = (
 function startEngine(...schedules: Schedule[]) {
   const room = { onAir: null as string | null, loaded: '', armed: new Set(['stage']), runs: [] as string[] }
   let changed = () => {}
-  const engine = new ScheduleEngine(
-    {
-      loadSchedules: async () => schedules,
-      subscribeSchedules: (listener) => ((changed = listener), () => {}),
-      async recordLastRun(id, { outcome, detail }) {
-        room.runs.push([id, outcome, detail].join(' ').trim())
-        changed()
+  let takenOverUntil = 0
+  const begin = () =>
+    new ScheduleEngine(
+      {
+        loadSchedules: async () => schedules,
+        subscribeSchedules: (listener) => ((changed = listener), () => {}),
+        async recordLastRun(id, { outcome, detail }) {
+          room.runs.push([id, outcome, detail].join(' ').trim())
+          changed()
+        },
       },
-    },
-    {
-      loadContent: async ({ fileId }) => (room.loaded = fileId),
-      findDestination: (id) =>
-        id === 'gone' ? undefined : { kind: 'popout', status: room.armed.has(id) ? 'armed' : 'not-armed' },
-      arm: async (id) => void room.armed.add(id),
-      disarm: async (id) => void room.armed.delete(id),
-      playFirstSlide: async () => room.loaded !== 'empty' && Boolean((room.onAir = room.loaded)),
-      deckLoaded: () => room.loaded,
-      deckOnAir: () => room.onAir,
-      clearAll: async () => void (room.onAir = null),
-    },
-  )
+      {
+        loadContent: async ({ fileId }) => (room.loaded = fileId),
+        findDestination: (id) =>
+          id === 'gone' ? undefined : { kind: 'popout', status: room.armed.has(id) ? 'armed' : 'not-armed' },
+        arm: async (id) => void room.armed.add(id),
+        disarm: async (id) => void room.armed.delete(id),
+        playFirstSlide: async () => room.loaded !== 'empty' && Boolean((room.onAir = room.loaded)),
+        deckLoaded: () => room.loaded,
+        deckOnAir: () => room.onAir,
+        clearAll: async () => void (room.onAir = null),
+        noteTakenOver: (startMs) => void (takenOverUntil = startMs),
+        takenOverUntil: () => takenOverUntil,
+      },
+    )
+  let engine = begin()
   engine.start()
-  return { room, seen: () => [room.onAir, ...room.armed], changed: () => changed() }
+  const restart = () => {
+    engine.stop()
+    engine = begin()
+    engine.start()
+  }
+  return { room, seen: () => [room.onAir, ...room.armed], changed: () => changed(), restart }
 }
 
 beforeEach(() => void vi.useFakeTimers({ now: at('09:00') }))
@@ -83,6 +93,23 @@ test('its end does not darken a service that has begun', async () => {
   room.onAir = 'first song'
   await until('10:01')
   expect(seen()).toEqual(['first song', 'stage', 'lobby'])
+})
+
+test('no loop comes back into a service that has begun, not even after a restart', async () => {
+  const { room, restart } = startEngine(schedule('loop', '09:30', null), schedule('countdown', '09:55', 5))
+  await until('09:40')
+  room.onAir = null
+  restart()
+  await until('09:41')
+  expect(room.onAir).toBe('loop')
+  await until('09:59')
+  expect(room.onAir).toBe('countdown')
+  room.onAir = 'first song'
+  await until('10:01')
+  expect(room.onAir).toBe('first song')
+  restart()
+  await until('10:02')
+  expect(room.onAir).toBe('first song')
 })
 
 test.each([

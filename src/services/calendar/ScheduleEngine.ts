@@ -14,6 +14,10 @@ export interface ScheduleStage {
   deckLoaded(): string | null
   deckOnAir(): string | null
   clearAll(): Promise<void>
+  /** The operator shows something else since; this outlives the program. */
+  noteTakenOver(startMs: number): void
+  /** The start that was noted last, else 0. */
+  takenOverUntil(): number
 }
 export interface ScheduleSource {
   loadSchedules(): Promise<Schedule[]>
@@ -44,6 +48,7 @@ export class ScheduleEngine {
   private started = false
   private ticking = false
   private tickQueued = false
+  private hasLookedBack = false
   private running: RunningOccurrence | null = null
   /** Started or skipped, by key, with their starts: none is tried twice. */
   private readonly handled = new Map<string, number>()
@@ -86,14 +91,22 @@ export class ScheduleEngine {
   private async runTransitions(now: number): Promise<number | null> {
     const schedules = await this.source.loadSchedules()
     const { active, nextTransitionAt } = computeActiveOccurrences(schedules, now, timing.lookAheadMs)
+    // After a crash in the middle of a service, the loop before it must not come back.
+    const overUntil = this.hasLookedBack ? 0 : this.stage.takenOverUntil()
+    for (const one of active) if (one.startMs <= overUntil) this.markHandled(one)
+    this.hasLookedBack = true
     const winner = active.at(-1)
     const isActive = (occurrence: ScheduleOccurrence) => active.some((one) => keyOf(one) === keyOf(occurrence))
     const detail = `Superseded by "${winner?.schedule.name ?? 'another schedule'}"`
     const skip = (one: ScheduleOccurrence) => this.record(one, now, { outcome: 'skipped', detail })
     for (const over of [...this.superseded.values()].filter((one) => !isActive(one))) await this.endSuperseded(over)
     const { running } = this
+    const isTakenOver = running !== null && this.isTakenOver(running)
+    if (isTakenOver) this.stage.noteTakenOver(running.startMs)
     if (running && (!winner || keyOf(winner) !== keyOf(running))) {
       this.running = null
+      // Nor may one that waits for the end of this one.
+      if (isTakenOver && !isActive(running)) this.superseded.clear()
       if (isActive(running)) this.superseded.set(keyOf(running), running)
       await (isActive(running) ? skip(running) : this.end(running))
     }
@@ -114,6 +127,11 @@ export class ScheduleEngine {
   private prune(now: number): void {
     if (this.handled.size < pruning.fromKeys) return
     for (const [key, startMs] of this.handled) if (now - startMs > pruning.olderThanMs) this.handled.delete(key)
+  }
+
+  /** A playlist goes on to its next presentation by itself. */
+  private isTakenOver({ schedule, deckId }: RunningOccurrence): boolean {
+    return schedule.content.kind === 'presentation' && (this.stage.deckOnAir() ?? deckId) !== deckId
   }
 
   private async play(occurrence: ScheduleOccurrence): Promise<void> {

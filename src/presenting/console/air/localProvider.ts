@@ -10,6 +10,7 @@ import {
   type OptionField,
   type ProviderAction,
 } from '../../../services/providers/index.ts'
+import { localThemeOf } from '../../../services/themes/themeContent.ts'
 import { isTimerRunning, primaryTimer } from '../../../services/timers/localTimer.ts'
 import { isLocalDestination } from '../outputs/destinationKinds.ts'
 import { ovcHoldDestination } from '../outputs/destinations.ts'
@@ -49,8 +50,18 @@ export const dropdown = (
 
 const renderSources = () => getState().ovcWorkspace?.renderSources ?? []
 const screenField = () => dropdown('screen', 'Screen', [{ id: 'all', label: 'All screens' }, ...renderSources()])
-const eachSource = (screen: string | undefined, change: (sourceId: string) => Promise<void>) =>
-  Promise.all(renderSources().flatMap(({ id }) => (screen === 'all' || id === screen ? change(id) : [])))
+function eachSource(screen: string | undefined, change: (sourceId: string) => Promise<void>) {
+  const sources = renderSources().filter(({ id }) => screen === 'all' || id === screen)
+  if (!sources.length) throw new Error('Its screen is not there.')
+  return Promise.all(sources.map(({ id }) => change(id)))
+}
+/** With a theme that was deleted, the screen would lose the one that it has. */
+function listedTheme(themeId: string): string {
+  const { themes } = getState()
+  const listed = localThemeOf(themeId, themes) ?? themeId
+  if (themes.length && !themes.some(({ id }) => id === listed)) throw new Error('Its theme is not there.')
+  return listed
+}
 const intentChoices = () => screenIntents.map((id) => ({ id, label: screenIntentLabel(id) }))
 
 const screenActions: LocalAction[] = [
@@ -88,7 +99,10 @@ const screenActions: LocalAction[] = [
       screenField(),
       dropdown('theme', 'Theme', [{ id: '', label: 'No theme' }, ...named(getState().themes)]),
     ],
-    run: ({ screen, theme }) => eachSource(screen, (id) => ovcSetRenderSourceStageTheme(id, theme || null)),
+    run({ screen, theme }) {
+      const themeId = theme ? listedTheme(theme) : null
+      return eachSource(screen, (id) => ovcSetRenderSourceStageTheme(id, themeId))
+    },
   },
   {
     id: 'set_screen_intent',

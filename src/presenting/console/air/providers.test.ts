@@ -13,10 +13,10 @@ vi.mock('../../../services/app/settingsFiles.ts', () => ({
   writeSettingsFile: async () => {},
 }))
 const { getState, setState } = useEditorStore
-const bound = (template: string) =>
+const bound = (template: string, fallback?: string) =>
   layerOf('bound', {
     type: 'text',
-    text: { content: '', dataBinding: { enabled: true, template } },
+    text: { content: '', dataBinding: { enabled: true, template, fallback } },
   } as unknown as Layer)
 const shown = () => screens.get('room')!.state.liveValues?.map(({ value }) => value)
 const local = (actionId: string, options = {}) => ({ providerId: 'local', actionId, options })
@@ -58,6 +58,13 @@ it('does no work for a timer that no output shows, and tells of the next slide',
   const [variables, { posts }] = [findProvider('timer')!.variables, screens.get('room')!]
   await vi.advanceTimersByTimeAsync(5000)
   expect([findProvider('timer')!.variables === variables, screens.get('room')!.posts]).toEqual([true, posts])
+})
+
+it('has the timer of a countdown that was made on another computer', async () => {
+  const deck = deckOf({ far: { layers: [bound('{timer.far.display}', '10:00')] } }, 'other')
+  await ovcLoadActivePresentation(deck, { projectId: 'p', fileId: 'other' })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(getState().localTimers).toMatchObject([{ id: 'far', kind: 'countdown', durationMs: 600_000 }])
 })
 
 it('runs a macro in order, past a step that fails, and ends its circle', async () => {

@@ -10,6 +10,7 @@ import {
 } from '../../../services/providers/index.ts'
 import { onWorkspaceRootChanged } from '../../../services/app/workspaceRoot.ts'
 import { consolePorts } from '../ports.ts'
+import { followDeckTimers } from './adoptTimers.ts'
 import { demandOf } from './liveValueDemand.ts'
 import { addConsoleActions, localProvider } from './localProvider.ts'
 import { startPlaybackProvider } from './playbackProvider.ts'
@@ -47,6 +48,7 @@ export function startProviders(): () => void {
     startTakeawayProvider(),
     startPlanProvider(),
     followConsoleDemand(),
+    followDeckTimers(),
     outputDemandGate.onRepaint(() => {
       void ovcRepostLiveTokens()
       ctrlRerenderActiveHeskSlide()

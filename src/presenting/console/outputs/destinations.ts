@@ -198,7 +198,8 @@ export function ovcRemoveDestination(id: string): void {
 export async function ovcHoldDestination(id: string, mode: 'hold' | 'release' | 'toggle' = 'toggle'): Promise<void> {
   if (consolePorts.relay({ id: 'ov_hold_screen', args: { destinationId: id, mode } })) return
   const destination = findDestination(id)
-  if (!destination || destination.kind === 'broadcast') return
+  if (!destination) throw new Error('Its output is not there.')
+  if (destination.kind === 'broadcast') return
   const { ovcHeldDestinationIds: held } = getState()
   const isHeld = id in held
   const shallHold = mode === 'toggle' ? !isHeld : mode === 'hold'
