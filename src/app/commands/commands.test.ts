@@ -40,7 +40,7 @@ it('converts the selected layer only into what it can become', () => {
   useEditorStore.setState({ layers: [], selectedLayerIds: [] })
 })
 
-it.each(['group', 'frame'] as const)('cuts and pastes a %s with what it holds', (type) => {
+it.each(['group', 'frame'] as const)('cuts, pastes and duplicates a %s with what it holds', (type) => {
   const held = { ...createShapeLayer(0, 0, 'rect'), id: 'held', parentId: 'holder' }
   const holder = { ...createShapeLayer(0, 0, 'rect'), id: 'holder', type }
   const { getState } = useEditorStore
@@ -55,6 +55,8 @@ it.each(['group', 'frame'] as const)('cuts and pastes a %s with what it holds', 
   expect(getState().layers).toEqual([])
   runCommand('paste')
   expect(heldIn()).toEqual([-1, 0])
+  runCommand('duplicate')
+  expect(heldIn()).toEqual([-1, 0, -1, 2])
   useEditorStore.setState({ activeSlideId: null, layers: [], selectedLayerIds: [], clipboard: [] })
 })
 

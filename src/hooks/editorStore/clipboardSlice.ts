@@ -70,9 +70,8 @@ function pasteLayers(set: EditorSet, get: EditorGet): void {
 
 function duplicateLayers(set: EditorSet, get: EditorGet, given: readonly string[]): void {
   const { layers } = get()
-  const tree = createLayerTree(layers)
-  const groups = given.filter((id) => tree.byId.get(id)?.type === 'group')
-  const originals = pick(layers, [...given, ...tree.descendantsOf(groups).map((layer) => layer.id)])
+  const below = createLayerTree(layers).descendantsOf(given)
+  const originals = pick(layers, [...given, ...below.map((layer) => layer.id)])
   if (!originals.length) return
   const { copies, ids } = copyLayersInto(originals, layers)
   const selected = given.flatMap((id) => ids.get(id) ?? [])
