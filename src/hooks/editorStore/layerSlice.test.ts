@@ -118,6 +118,16 @@ it('a layer that follows the letters of a text stays beside them while they chan
   expect(markX()).toBeGreaterThan(beside)
 })
 
+it('a box that grows with its text also grows with a few larger letters', () => {
+  const text = createTextLayer(0, 0, 'Hi there')
+  open({ ...text, id: 'text', width: 800, text: { ...text.text!, resize: 'auto-height' } })
+  getState().updateLayer('text', { width: 900 })
+  const { height } = getState().layers[0]!
+  getState().setTextSelection({ layerId: 'text', startIndex: 3, endIndex: 8, formatting: {} })
+  getState().applyTextFormat({ fontSize: 300 })
+  expect(getState().layers[0]!.height).toBeGreaterThan(height + 50)
+})
+
 it('pastes on another slide without pointing back at the first', () => {
   const mask = { id: 'm', type: 'shape', shapeSource: { layerId: 'shape', useStroke: false } }
   const a = [
