@@ -67,7 +67,9 @@ function itemOf(group: readonly Words[]): PourItem {
   const { structuredText, listStyle } = layer.text!
   const content = group.map((words) => resolveTextContent(words.layer.text!.content).trim()).join('\n')
   const item = { role, content, listStyle, ...(layer.textBuild && { textBuild: layer.textBuild }) }
-  if (isPlain(layer)) return { ...item, ...(structuredText && group.length === 1 && { structuredText }) }
+  // Styles that were kept for other words, as of another language, would bring those back.
+  const isStyled = group.length === 1 && structuredText?.content === layer.text!.content
+  if (isPlain(layer)) return { ...item, ...(isStyled && { structuredText: structuredText! }) }
   const fields = ['content', 'direction', ...wordFields].map((field) => [field, layer.text![field]])
   return { ...item, verbatim: Object.fromEntries(fields) as Partial<TextRecord> }
 }

@@ -3,6 +3,7 @@ import { engine } from '../../content/pour/engineFixture.ts'
 import { createFill } from '../../fills/createFill.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { createMainVariant } from '../../model/slides.ts'
+import { buildStructuredText } from '../../text/structuredText.ts'
 import { createShapeLayer, createTextLayer } from '../factories.ts'
 import type { Layer } from '../layer.ts'
 import { mergeTemplateIntoTarget } from './mergeTemplate.ts'
@@ -50,6 +51,17 @@ it('keeps every word, whatever boxes the template has', () => {
   expect(wordsOf(merge([text('a', 'Alone')], onlyPicture).layers)).toEqual(['Alone'])
   const many = ['one', 'two', 'three', 'four'].map((word) => text(word, word, { role: 'heading' }))
   expect(wordsOf(merge(many).layers).join(' ').split(/\s/).toSorted()).toEqual(['four', 'one', 'three', 'two'])
+})
+
+it.each([
+  ['Hello', true],
+  ['Hallo', false],
+])('keeps the words "%s", and their styles: %s', (words, isStyled) => {
+  const layer = text('a', words)
+  const structuredText = buildStructuredText('Hello')
+  const [heading] = merge([{ ...layer, text: { ...layer.text!, structuredText } }]).layers!.filter(({ role }) => role)
+  expect(heading!.text!.content).toBe(words)
+  expect(heading!.text!.structuredText).toEqual(isStyled ? structuredText : undefined)
 })
 
 it('takes back what the last theme lent, and nothing that the user put there', () => {
