@@ -128,6 +128,19 @@ it('a box that grows with its text also grows with a few larger letters', () => 
   expect(getState().layers[0]!.height).toBeGreaterThan(height + 50)
 })
 
+it('a text with another font no longer follows the font of its theme', () => {
+  const fontFamilyRef = { swatchId: 'title-font', source: 'project' as const }
+  const [titled, plain] = ['titled', 'plain'].map((id) => ({ ...createTextLayer(0, 0, id), id }))
+  const followsTheme = { ...titled!, text: { ...titled!.text!, fontFamily: 'Inter', fontFamilyRef } }
+  open(followsTheme, { ...plain!, text: { ...plain!.text!, fontFamily: 'Lora' } })
+  const held = () => layer('titled').text!
+  getState().updateLayer('titled', { text: { ...held(), fontSize: 90 } })
+  expect(held().fontFamilyRef).toEqual(fontFamilyRef)
+  getState().copyTextStyle('plain')
+  getState().pasteTextStyle(['titled'])
+  expect([held().fontFamily, held().fontFamilyRef]).toEqual(['Lora', undefined])
+})
+
 it('pastes on another slide without pointing back at the first', () => {
   const mask = { id: 'm', type: 'shape', shapeSource: { layerId: 'shape', useStroke: false } }
   const a = [
