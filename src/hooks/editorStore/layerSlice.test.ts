@@ -128,6 +128,17 @@ it('a box that grows with its text also grows with a few larger letters', () => 
   expect(getState().layers[0]!.height).toBeGreaterThan(height + 50)
 })
 
+it('a box grows with the words of the language that is shown', () => {
+  const made = createTextLayer(0, 0, { literal: { values: { en: 'Hi', de: 'Hallo' } } })
+  const text = { ...made, id: 'text', width: 200, text: { ...made.text!, resize: 'auto-height' as const } }
+  openSlides([slideOf('1', { 'de.hd': [text] })])
+  const type = (de: string) => {
+    getState().updateLayerText('text', { literal: { values: { en: 'Hi', de } } })
+    return layer('text').height
+  }
+  expect(type('Hallo zusammen und herzlich willkommen')).toBeGreaterThan(type('Hallo') * 1.9)
+})
+
 it('a text with another font no longer follows the font of its theme', () => {
   const fontFamilyRef = { swatchId: 'title-font', source: 'project' as const }
   const [titled, plain] = ['titled', 'plain'].map((id) => ({ ...createTextLayer(0, 0, id), id }))

@@ -20,6 +20,7 @@ import {
   type LayerPatch,
 } from './layerPatch.ts'
 import { mayEditLayers } from '../projection/canvasEdits.ts'
+import { buildResolverContext } from './resolverContext.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { fitTextToContent } from './textBoxFit.ts'
 import { saveState } from '../saving/saveState.ts'
@@ -97,7 +98,7 @@ function updateLayer(set: EditorSet, get: EditorGet, layerId: string, wanted: La
     const patch = completePatch(before, allowed)
     const canvas = getActiveCanvasSize(get())
     let after: Layer = { ...before, ...patch }
-    if (changesTextBox(patch)) after = refitText(after)
+    if (changesTextBox(patch)) after = refitText(after, buildResolverContext(get()))
     const hasNewWords = before.type === 'text' && patch.text && patch.text.content !== before.text?.content
     if (hasNewWords && !after.role) after = withInferredRole(after, canvas)
     let next = layers.map((layer) => (layer === before ? after : layer))
@@ -121,6 +122,7 @@ function updateLayers(set: EditorSet, get: EditorGet, edits: { id: string; chang
   const changes = new Map<string, LayerPatch>()
   for (const edit of edits) changes.set(edit.id, { ...changes.get(edit.id), ...edit.changes })
   const moved: string[] = []
+  const languages = buildResolverContext(get())
   const next = get().layers.map((layer) => {
     const wanted = changes.get(layer.id)
     const allowed = wanted && withoutLockedKeys(layer, wanted, { mayUnlock: false })
@@ -128,7 +130,7 @@ function updateLayers(set: EditorSet, get: EditorGet, edits: { id: string; chang
     const patch = completePatch(layer, allowed)
     if (setsPlace(patch)) moved.push(layer.id)
     const after = { ...layer, ...patch }
-    return changesTextBox(patch) ? refitText(after) : after
+    return changesTextBox(patch) ? refitText(after, languages) : after
   })
   writeList(set, get, next, moved)
   get().markCurrentThumbnailDirty()
@@ -146,18 +148,19 @@ function updateLayerText(
   const next = get().layers.map((layer) => {
     if (layer.id !== layerId || !layer.text) return layer
     const text = { ...layer.text, content, ...(structuredText && { structuredText }) }
-    return refitText({ ...layer, name: textLayerName(content), text })
+    return refitText({ ...layer, name: textLayerName(content), text }, buildResolverContext(get()))
   })
   writeList(set, get, next)
 }
 
 function autoFitTextLayers(set: EditorSet, get: EditorGet, families?: ReadonlySet<string>): void {
   const { layers, isDirty } = get()
+  const languages = buildResolverContext(get())
   const follows = ({ text }: Layer) =>
     text?.resize === 'auto-width' || text?.resize === 'auto-height' || (text?.textFit && text.textFit !== 'fit-box')
   const next = layers.map((layer) => {
     if (layer.type !== 'text' || !follows(layer)) return layer
-    return families?.size && !families.has(layer.text!.fontFamily) ? layer : refitText(layer)
+    return families?.size && !families.has(layer.text!.fontFamily) ? layer : refitText(layer, languages)
   })
   if (next.every((layer, index) => layer === layers[index])) return
   // This is no change worth saving: the next start fits the text again.
@@ -172,7 +175,8 @@ function insertLayer(set: EditorSet, get: EditorGet, layer: Layer): void {
 
 function addLayer(set: EditorSet, get: EditorGet, given: NewLayer): void {
   const state = get()
-  let layer = refitText({ ...given, id: generateUuid(), zIndex: nextZIndex(state.layers) } as Layer)
+  const added = { ...given, id: generateUuid(), zIndex: nextZIndex(state.layers) } as Layer
+  let layer = refitText(added, buildResolverContext(state))
   const hasPicture = layer.shape?.fills?.some((fill) => fill.type === 'image')
   if (!layer.originalBounds && hasPicture) {
     const { width, height, cropOrigin = { x: 0, y: 0 } } = layer

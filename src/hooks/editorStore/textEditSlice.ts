@@ -3,6 +3,7 @@ import { refitText } from '../../renderer/text/fitText.ts'
 import { resolveTextContent } from '../../text/resolveText.ts'
 import { applyStyleToRange, buildStructuredText } from '../../text/structuredText.ts'
 import type { StructuredText, TextStyle, TextValue } from '../../text/textValue.ts'
+import { buildResolverContext } from './resolverContext.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { diffLayerPatch, writeLayers } from './write.ts'
 
@@ -81,7 +82,8 @@ function applyTextFormat(set: EditorSet, get: EditorGet, style: TextStyle): void
   const styled = text.structuredText ?? buildStructuredText(resolveTextContent(text.content))
   const range = { start: selection.startIndex, end: selection.endIndex }
   // Larger letters need a larger box, or a smaller size to fit into it.
-  const after = refitText({ ...layer, text: { ...text, structuredText: applyStyleToRange(styled, range, style) } })
+  const restyled = { ...layer, text: { ...text, structuredText: applyStyleToRange(styled, range, style) } }
+  const after = refitText(restyled, buildResolverContext(get()))
   writeLayers(set, get, { kind: 'patch', id: layer.id, patch: diffLayerPatch(layer, after) })
   get().pushHistory()
 }
