@@ -120,8 +120,9 @@ export function fillTextIntoLayers<V extends FillableVariant>(
   options: FillOptions,
 ): V {
   if (!given.length) return variant
-  const { engine, textFlows, clearUnfilled, targetedRoles } = options
+  const { textFlows, clearUnfilled, targetedRoles } = options
   const { languageCode: language, canvasSize } = variant
+  const engine: TextEngine = { ...options.engine, fit: (layer) => options.engine.fit(layer, language) }
   const boxes = variant.layers.filter((layer) => layer.type === 'text' && layer.text)
   const isOnlyChrome = boxes.length > 0 && boxes.every(isLiveBound)
   const canvasHeight = canvasSize?.height ?? 1080

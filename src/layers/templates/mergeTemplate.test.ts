@@ -3,6 +3,7 @@ import { engine } from '../../content/pour/engineFixture.ts'
 import { createFill } from '../../fills/createFill.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { createMainVariant } from '../../model/slides.ts'
+import { textEngine } from '../../services/content/textEngine.ts'
 import { buildStructuredText } from '../../text/structuredText.ts'
 import { createShapeLayer, createTextLayer } from '../factories.ts'
 import type { Layer } from '../layer.ts'
@@ -62,6 +63,21 @@ it.each([
   const [heading] = merge([{ ...layer, text: { ...layer.text!, structuredText } }]).layers!.filter(({ role }) => role)
   expect(heading!.text!.content).toBe(words)
   expect(heading!.text!.structuredText).toEqual(isStyled ? structuredText : undefined)
+})
+
+it('fits the words of each language into the box of the template', () => {
+  const literal = { values: { en: 'Grace', de: 'Gnade um Gnade '.repeat(30) } }
+  const words = text('a', '')
+  const layers = [{ ...words, text: { ...words.text!, content: { literal } } }]
+  const inEnglish = slide('x', { hd: layers }, { designRole: 'title' })
+  const german = createMainVariant('de', 'hd', layers, hd)
+  const target = { ...inEnglish, variants: { ...inEnglish.variants, 'de.hd.main': german } }
+  const { variants } = mergeTemplateIntoTarget(target, template, { ...options, engine: textEngine })
+  const sizeIn = (language: string) => {
+    const heading = variants[`${language}.hd.main`]!.layers.find(({ role }) => role === 'heading')!.text!
+    return heading.fittedFontSize ?? heading.fontSize
+  }
+  expect(sizeIn('de')).toBeLessThan(sizeIn('en') / 2)
 })
 
 it('takes back what the last theme lent, and nothing that the user put there', () => {
