@@ -258,7 +258,7 @@ export const createLayerSlice: SliceCreator<LayerActions> = (set, get) => ({
   updateLayerText: (layerId, content, structured) => updateLayerText(set, get, layerId, content, structured),
   autoFitTextLayers: (families) => autoFitTextLayers(set, get, families),
   fitTextToContent: (ids) => {
-    const changes = fitTextToContent(get().layers, ids ?? get().selectedLayerIds)
+    const changes = fitTextToContent(get().layers, ids ?? get().selectedLayerIds, get().activeLanguageCode)
     if (!changes.length) return
     writeLayers(set, get, changes)
     endLayerStep(get)
