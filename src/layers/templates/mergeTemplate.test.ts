@@ -7,6 +7,7 @@ import { textEngine } from '../../services/content/textEngine.ts'
 import { buildStructuredText } from '../../text/structuredText.ts'
 import { createShapeLayer, createTextLayer } from '../factories.ts'
 import type { Layer } from '../layer.ts'
+import { textBindingOf } from '../textBinding.ts'
 import { mergeTemplateIntoTarget } from './mergeTemplate.ts'
 import { pickTemplateForSlide } from './pickTemplate.ts'
 
@@ -63,6 +64,26 @@ it.each([
   const [heading] = merge([{ ...layer, text: { ...layer.text!, structuredText } }]).layers!.filter(({ role }) => role)
   expect(heading!.text!.content).toBe(words)
   expect(heading!.text!.structuredText).toEqual(isStyled ? structuredText : undefined)
+})
+
+const repeating = (layer: Layer, layerId: string): Layer => {
+  const dataBinding = { enabled: true, source: 'layer', sourceLayer: { slideId: 'x', layerId } }
+  return { ...layer, text: { ...layer.text!, dataBinding } }
+}
+it('texts that repeat another go on doing so, in the template and on the slide', () => {
+  const echo = repeating(text('echo', 'Title', { zIndex: 3 }), 'h')
+  const withEcho = slide('t', { hd: [text('h', 'Title', { role: 'heading' }, 120), echo] })
+  const own = [text('a', 'Easter', {}, 90), repeating(text('b', 'Easter', { y: 800 }, 20), 'a')]
+  for (const [layers, into] of [
+    [own.slice(0, 1), withEcho],
+    [own, template],
+  ] as const) {
+    const merged = merge(layers, into).layers!
+    const heading = merged.find(({ role }) => role === 'heading')!
+    const follower = merged.find((layer) => layer.text?.['dataBinding'])!
+    expect(follower.text!.content).toBe('Easter')
+    expect(textBindingOf(follower)!.sourceLayer).toEqual({ slideId: 'x', layerId: heading.id })
+  }
 })
 
 it('fits the words of each language into the box of the template', () => {
