@@ -152,6 +152,21 @@ it('a text with another font no longer follows the font of its theme', () => {
   expect([held().fontFamily, held().fontFamilyRef]).toEqual(['Lora', undefined])
 })
 
+it('a flipped group has its members on the other side, and a second flip brings them back', () => {
+  const inGroup = { parentId: 'g', width: 100, height: 100 }
+  const turned = box('turned', { ...inGroup, x: 300, rotation: 90 })
+  open(box('g', { type: 'group' }), box('left', { ...inGroup, x: 10 }), turned)
+  const places = () => ['left', 'turned'].map((id) => [layer(id).x, layer(id).flipX ?? false, layer(id).rotation])
+  const before = places()
+  getState().flipLayers('horizontal', ['g', 'left', 'turned'])
+  expect(places()).toEqual([
+    [300, true, 0],
+    [10, true, -90],
+  ])
+  getState().flipLayers('horizontal', ['g'])
+  expect(places()).toEqual(before)
+})
+
 it('pastes on another slide without pointing back at the first', () => {
   const mask = { id: 'm', type: 'shape', shapeSource: { layerId: 'shape', useStroke: false } }
   const a = [

@@ -1,6 +1,7 @@
 import { inferLayerRole } from '../../content/pour/inferRoles.ts'
+import { getRotatedBounds, unionOfRects } from '../../geometry/transform.ts'
 import { createFrameLayer, createImageLayer, nextZIndex, textLayerName } from '../../layers/factories.ts'
-import { createLayerTree, listMovedLayers } from '../../layers/layerTree.ts'
+import { createLayerTree, listMovedLayers, listOutermost, type LayerTree } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { followLinkedWords } from '../../layers/textBinding.ts'
 import { refitText } from '../../renderer/text/fitText.ts'
@@ -239,11 +240,33 @@ function moveSelectedLayers(get: EditorGet, dx: number, dy: number): void {
   get().pushHistory()
 }
 
+/** A group has no picture of its own: its members change sides, each mirrored by itself. */
+function flipGroup(tree: LayerTree, groupId: string, direction: 'horizontal' | 'vertical') {
+  const [key, start, length] =
+    direction === 'horizontal' ? (['flipX', 'x', 'width'] as const) : (['flipY', 'y', 'height'] as const)
+  const members = listMovedLayers(tree, [groupId]).filter(({ type }) => type !== 'group')
+  const box = unionOfRects(members.map((layer) => getRotatedBounds(layer, layer.rotation || 0, layer.pivotOverride)))
+  return members.map((layer) => {
+    const { rotation, skewX, skewY, pivotOverride } = layer
+    const changes: LayerPatch = {
+      [key]: !layer[key],
+      [start]: 2 * box[start] + box[length] - layer[start] - (pivotOverride ? 0 : layer[length]),
+      ...(rotation && { rotation: -rotation }),
+      ...(skewX && { skewX: -skewX }),
+      ...(skewY && { skewY: -skewY }),
+    }
+    return { id: layer.id, changes }
+  })
+}
+
 function flipLayers(get: EditorGet, direction: 'horizontal' | 'vertical', ids: readonly string[]): void {
   const key = direction === 'horizontal' ? 'flipX' : 'flipY'
-  const flipped = get().layers.filter((layer) => ids.includes(layer.id))
-  if (!flipped.length) return
-  get().updateLayers(flipped.map((layer) => ({ id: layer.id, changes: { [key]: !layer[key] } })))
+  const tree = createLayerTree(get().layers)
+  const edits = listOutermost(tree, ids).flatMap((layer) =>
+    layer.type === 'group' ? flipGroup(tree, layer.id, direction) : { id: layer.id, changes: { [key]: !layer[key] } },
+  )
+  if (!edits.length) return
+  get().updateLayers(edits)
   get().pushHistory()
 }
 
