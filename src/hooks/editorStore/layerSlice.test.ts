@@ -192,6 +192,26 @@ it('pastes on another slide without pointing back at the first', () => {
   expect([group.x, shape.x]).toEqual([120, 130])
 })
 
+it('what lay in a frame keeps its place on a slide without the frame', () => {
+  const group = box('group', { type: 'group', parentId: 'frame', x: 10, y: 10 })
+  const inside = [group, box('a', { parentId: 'group', x: 10, y: 10 })]
+  const frame = box('frame', { type: 'frame', x: 500, y: 300, width: 400, height: 400 })
+  openSlides([slideOf('1', { 'en.hd': [frame, ...inside] }), slideOf('2', { 'en.hd': [] })])
+  const newest = () =>
+    getState()
+      .layers.slice(-2)
+      .map(({ x, y }) => [x, y])
+  getState().copyLayers(['group'])
+  getState().pasteLayers()
+  expect(newest()).toEqual(inside.map(({ x, y }) => [x, y]))
+  void getState().setActiveSlide('2')
+  getState().pasteLayers()
+  expect(newest()).toEqual([
+    [530, 330],
+    [530, 330],
+  ])
+})
+
 it.each([
   ['held at the edge', { x: 1850, y: 500 }, [1820, 520]],
   ['brought back from outside', { x: 2000, y: 500 }, [910, 490]],
