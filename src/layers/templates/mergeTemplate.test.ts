@@ -5,6 +5,7 @@ import type { StoreSlide } from '../../model/records.ts'
 import { createMainVariant } from '../../model/slides.ts'
 import { textEngine } from '../../services/content/textEngine.ts'
 import { buildStructuredText } from '../../text/structuredText.ts'
+import { clicksOfLayer } from '../buildSteps.ts'
 import { createShapeLayer, createTextLayer } from '../factories.ts'
 import type { Layer } from '../layer.ts'
 import { textBindingOf } from '../textBinding.ts'
@@ -64,6 +65,13 @@ it.each([
   const [heading] = merge([{ ...layer, text: { ...layer.text!, structuredText } }]).layers!.filter(({ role }) => role)
   expect(heading!.text!.content).toBe(words)
   expect(heading!.text!.structuredText).toEqual(isStyled ? structuredText : undefined)
+})
+
+it('a text that comes line by line on clicks goes on doing so', () => {
+  const points = text('a', 'First\nSecond', { buildStep: 2 })
+  const revealed = { ...points, text: { ...points.text!, revealBy: 'line' } }
+  const heading = merge([revealed]).layers!.find(({ role }) => role === 'heading')!
+  expect(clicksOfLayer(heading)).toEqual({ first: 2, last: 3 })
 })
 
 const repeating = (layer: Layer, layerId: string): Layer => {

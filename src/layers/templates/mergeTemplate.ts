@@ -93,7 +93,7 @@ function placeMediaInLayer(box: Layer, source: Layer): Layer {
     }
   })
   const { templateProvenance: _lent, ...own } = box
-  return { ...own, ...withLayerFills(box, fills) }
+  return { ...own, ...(source.buildStep && { buildStep: source.buildStep }), ...withLayerFills(box, fills) }
 }
 
 const byDepth = (layers: readonly Layer[]) => layers.toSorted((a, b) => a.zIndex - b.zIndex)
