@@ -101,26 +101,22 @@ function makeVariant(slide: StoreSlide, place: VariantKeyParts, request: FormatR
   const canvasSize = { width: format.width, height: format.height }
   const sourceKey = findSource(slide, place, request)
   const source = sourceKey ? slide.variants[sourceKey] : undefined
+  const { languageCode, snapshotId } = place
   const isSameRatio = source && analyzeFormatChange(source.canvasSize, canvasSize).isSameRatio
-  let layers = inLanguage(sourceKey ? getVariantLayers(slide, sourceKey) : [], place.languageCode, (given) =>
-    reflowLayers(
+  const suffix = [format.id, languageCode, snapshotId, slide.id].join('-')
+  let layers = inLanguage(sourceKey ? getVariantLayers(slide, sourceKey) : [], languageCode, (given) => {
+    const laid = reflowLayers(
       given,
       source?.canvasSize ?? { ...DEFAULT_CANVAS_SIZE },
       canvasSize,
       isSameRatio && reflow?.type === 'reflow' ? undefined : reflow,
-    ),
-  )
-  if (format.layoutMode === 'fluid')
-    layers = layers.map((layer) => ({ ...layer, constraints: layer.constraints ?? { ...scaleWithScreen } }))
-  const { languageCode, snapshotId } = place
-  if (mask)
-    layers = buildBroadcastMaskLayers(
-      layers,
-      mask,
-      format,
-      [format.id, languageCode, snapshotId, slide.id].join('-'),
-      laidOutHeight,
     )
+    const following =
+      format.layoutMode === 'fluid'
+        ? laid.map((layer) => ({ ...layer, constraints: layer.constraints ?? { ...scaleWithScreen } }))
+        : laid
+    return mask ? buildBroadcastMaskLayers(following, mask, format, suffix, laidOutHeight) : following
+  })
   if (linkText && sourceKey) layers = layers.map((layer) => linkedText(layer, slide.id, sourceKey))
   return {
     ...place,
