@@ -319,6 +319,15 @@ it('stacks copies like their originals, whatever the order of the list', () => {
   expect(newestFromBottom()).toEqual(['bottom copy', 'top copy'])
 })
 
+it('a copy of the shape that masks a picture masks only what was copied with it', () => {
+  open(box('shape', { isMaskSourceFor: ['photo'] }), box('photo'))
+  getState().duplicateLayers(['shape'])
+  expect(getState().layers[2]).not.toHaveProperty('isMaskSourceFor')
+  getState().duplicateLayers(['shape', 'photo'])
+  const [shape, photo] = getState().layers.slice(-2) as [Layer, Layer]
+  expect(shape.isMaskSourceFor).toEqual([photo.id])
+})
+
 it('gives copies fills of their own', () => {
   const fill = createFill('video', { video: { src: 'a.mp4' } as never })
   open(box('a', { shape: { type: 'rect', fills: [fill] } }))
