@@ -192,6 +192,14 @@ it('pastes on another slide without pointing back at the first', () => {
   expect([group.x, shape.x]).toEqual([120, 130])
 })
 
+it('a frame around a turned layer holds all of it', () => {
+  open(box('a', { x: 100, y: 100, width: 200, height: 100, rotation: 90 }))
+  getState().wrapLayersInFrame(['a'])
+  const frame = getState().layers.find(({ type }) => type === 'frame')!
+  expect([frame.x, frame.y, frame.width, frame.height].map(Math.round)).toEqual([150, 50, 100, 200])
+  expect([layer('a').x, layer('a').y].map(Math.round)).toEqual([-50, 50])
+})
+
 it('what lay in a frame keeps its place on a slide without the frame', () => {
   const group = box('group', { type: 'group', parentId: 'frame', x: 10, y: 10 })
   const inside = [group, box('a', { parentId: 'group', x: 10, y: 10 })]
