@@ -36,18 +36,27 @@ export interface LayerCopies {
 export function copyLayersInto(originals: readonly Layer[], existing: readonly Layer[]): LayerCopies {
   const tree = createLayerTree(originals)
   const ids = new Map(originals.map((layer) => [layer.id, generateUuid()]))
+  const made = new Set(ids.values())
   const known = createLayerTree(existing)
   const top = existing.reduce((highest, layer) => Math.max(highest, layer.zIndex), 0)
   const roots = new Set<string>()
   const renamed = relinkTexts(remapLayerIds(structuredClone(originals) as Layer[], ids), ids)
   const copies = renamed.map((layer, index) => {
-    const { parentId: _parent, anchor, ...copy } = layer
+    const { parentId: _parent, anchor, isMaskSourceFor, ...copy } = layer
     const original = originals[index]!
     const parent = tree.parentOf(original)
     const parentId = parent ? ids.get(parent.id) : known.parentOf(original)?.id
     if (!parent) roots.add(layer.id)
     const follows = anchor && (known.byId.has(anchor.targetLayerId) || tree.byId.has(original.anchor!.targetLayerId))
-    return { ...copy, zIndex: top + index + 1, ...(parentId && { parentId }), ...(follows && { anchor }) }
+    // What was not copied with it is still masked by the original.
+    const masked = isMaskSourceFor?.filter((id) => made.has(id))
+    return {
+      ...copy,
+      zIndex: top + index + 1,
+      ...(parentId && { parentId }),
+      ...(follows && { anchor }),
+      ...(masked?.length && { isMaskSourceFor: masked }),
+    }
   })
   return { copies, ids, roots }
 }

@@ -36,7 +36,11 @@ export function applyStyleOverridePath(layer: Layer, path: string, value: unknow
     return number === undefined ? layer : { ...layer, [path]: number }
   }
   const patch = path.startsWith('text.') ? textPatch(path.slice('text.'.length), value) : undefined
-  return patch ? { ...layer, text: { ...layer.text, ...patch } as TextRecord } : layer
+  if (!patch) return layer
+  const { fontFamilyRef, ...text } = layer.text ?? ({} as TextRecord)
+  // A font of its own no longer follows the theme's.
+  const followed = fontFamilyRef && patch.fontFamily === undefined && { fontFamilyRef }
+  return { ...layer, text: { ...text, ...followed, ...patch } as TextRecord }
 }
 
 /** What holds for one variant under one theme; its own changes come last, and win. */

@@ -40,6 +40,26 @@ it('converts the selected layer only into what it can become', () => {
   useEditorStore.setState({ layers: [], selectedLayerIds: [] })
 })
 
+it.each(['group', 'frame'] as const)('cuts, pastes and duplicates a %s with what it holds', (type) => {
+  const held = { ...createShapeLayer(0, 0, 'rect'), id: 'held', parentId: 'holder' }
+  const holder = { ...createShapeLayer(0, 0, 'rect'), id: 'holder', type }
+  const { getState } = useEditorStore
+  useEditorStore.setState({
+    editorMode: 'design',
+    activeSlideId: 'slide',
+    layers: [holder, held],
+    selectedLayerIds: ['holder'],
+  })
+  const heldIn = () => getState().layers.map(({ parentId }) => getState().layers.findIndex(({ id }) => id === parentId))
+  runCommand('cut')
+  expect(getState().layers).toEqual([])
+  runCommand('paste')
+  expect(heldIn()).toEqual([-1, 0])
+  runCommand('duplicate')
+  expect(heldIn()).toEqual([-1, 0, -1, 2])
+  useEditorStore.setState({ activeSlideId: null, layers: [], selectedLayerIds: [], clipboard: [] })
+})
+
 it('leaves keys to the text that has the cursor, and to an open dialog', () => {
   const text = { closest: (selector: string) => (selector.includes('textarea') ? {} : null) }
   useEditorStore.setState({ editorMode: 'design', fullscreenPreviewOpen: false })

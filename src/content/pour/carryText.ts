@@ -64,10 +64,14 @@ function foldStackedDuplicateText(texts: readonly Layer[]): Layer[] {
 
 function itemOf(group: readonly Words[]): PourItem {
   const { layer, role } = group[0]!
-  const { structuredText, listStyle } = layer.text!
+  const { structuredText, listStyle, revealBy } = layer.text!
   const content = group.map((words) => resolveTextContent(words.layer.text!.content).trim()).join('\n')
-  const item = { role, content, listStyle, ...(layer.textBuild && { textBuild: layer.textBuild }) }
-  if (isPlain(layer)) return { ...item, ...(structuredText && group.length === 1 && { structuredText }) }
+  const { textBuild, buildStep } = layer
+  const clicks = group.length === 1 && { ...(buildStep && { buildStep }), ...(revealBy !== undefined && { revealBy }) }
+  const item = { role, content, listStyle, ...(textBuild && { textBuild }), ...clicks }
+  // Styles that were kept for other words, as of another language, would bring those back.
+  const isStyled = group.length === 1 && structuredText?.content === layer.text!.content
+  if (isPlain(layer)) return { ...item, ...(isStyled && { structuredText: structuredText! }) }
   const fields = ['content', 'direction', ...wordFields].map((field) => [field, layer.text![field]])
   return { ...item, verbatim: Object.fromEntries(fields) as Partial<TextRecord> }
 }

@@ -1,6 +1,7 @@
 import { createFill } from '../../fills/createFill.ts'
 import { nextZIndex } from '../../layers/factories.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { followLinkedWords } from '../../layers/textBinding.ts'
 import type { Size } from '../../layers/mask.ts'
 import { jsonValuesEqual } from '../../model/equality.ts'
 import type { TextFlow } from '../../model/records.ts'
@@ -120,8 +121,9 @@ export function fillTextIntoLayers<V extends FillableVariant>(
   options: FillOptions,
 ): V {
   if (!given.length) return variant
-  const { engine, textFlows, clearUnfilled, targetedRoles } = options
+  const { textFlows, clearUnfilled, targetedRoles } = options
   const { languageCode: language, canvasSize } = variant
+  const engine: TextEngine = { ...options.engine, fit: (layer) => options.engine.fit(layer, language) }
   const boxes = variant.layers.filter((layer) => layer.type === 'text' && layer.text)
   const isOnlyChrome = boxes.length > 0 && boxes.every(isLiveBound)
   const canvasHeight = canvasSize?.height ?? 1080
@@ -144,7 +146,8 @@ export function fillTextIntoLayers<V extends FillableVariant>(
   const layers = variant.layers.map(
     (layer) => filled.get(layer) ?? (isEmptied(layer) ? withWords(layer, { content: '' }) : layer),
   )
-  return { ...variant, layers: added.reduce((all, box) => withAddedBox(all, box, canvasSize, engine), layers) }
+  const complete = added.reduce((all, box) => withAddedBox(all, box, canvasSize, engine), layers)
+  return { ...variant, layers: followLinkedWords(complete) }
 }
 
 /** Where a button ends the slide, a further text would lie against it: it goes above, in the look of the small texts. */

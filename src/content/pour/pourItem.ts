@@ -33,6 +33,9 @@ export interface PourItem {
   listStyle?: unknown
   dataBinding?: DataBinding
   textBuild?: Layer['textBuild']
+  /** The clicks on which it comes, at once or line by line. */
+  buildStep?: Layer['buildStep']
+  revealBy?: unknown
   targetLayerId?: string
   autoCreateIfMissing?: boolean
   /** The box must not show it larger. */
@@ -65,8 +68,9 @@ export function fitTextAfterFill(layer: Layer, engine: TextEngine, fitSize?: num
 }
 
 export function applyPourItemToLayer(layer: Layer, item: PourItem, engine: TextEngine): Layer {
-  const { structuredText, listStyle, dataBinding, textBuild } = item
+  const { structuredText, listStyle, dataBinding, textBuild, buildStep, revealBy } = item
   const content = structuredText?.content ?? item.content
-  const filled = withWords(layer, { content, structuredText, listStyle, dataBinding, ...item.verbatim })
-  return fitTextAfterFill({ ...filled, ...(textBuild && { textBuild }) }, engine, item.fitFontSize)
+  const filled = withWords(layer, { content, structuredText, listStyle, dataBinding, revealBy, ...item.verbatim })
+  const timed = { ...filled, ...(textBuild && { textBuild }), ...(buildStep && { buildStep }) }
+  return fitTextAfterFill(timed, engine, item.fitFontSize)
 }

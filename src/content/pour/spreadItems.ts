@@ -68,7 +68,8 @@ export function textsOverSlides(item: PourItem, boxes: readonly Layer[], context
 function splitOverSubtitle(item: PourItem, box: Layer, free: readonly Layer[]): PourItem[] {
   const [subtitle] = textBoxesOfRole(free, 'subheading')
   const [first, second] = splitHeadingParts(item.content, 2)
-  if (!subtitle || !second) return [item]
+  // In two boxes its lines would no longer come one after the other.
+  if (!subtitle || !second || item.buildStep || item.revealBy) return [item]
   const { structuredText: _styled, textBuild, ...plain } = item
   return [
     { ...plain, content: first!, targetLayerId: box.id, ...(textBuild && { textBuild }) },

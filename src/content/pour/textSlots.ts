@@ -22,8 +22,8 @@ export type Measurer = (text: string, style: MeasuredStyle, box: { w: number; h:
 /** What needs fonts, handed in by whoever has them. */
 export interface TextEngine {
   measure: Measurer
-  /** A text layer with the size at which its words fit its box, where it lets them shrink. */
-  fit: (layer: Layer) => Layer
+  /** A text layer with the size at which its words in the language fit its box, where it lets them shrink. */
+  fit: (layer: Layer, language?: string) => Layer
 }
 
 /** A text layer seen as a box that words flow into. */

@@ -1,4 +1,5 @@
 import type { Point } from '../../fills/fill.ts'
+import { buildResolverContext } from '../../hooks/editorStore/resolverContext.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
@@ -41,7 +42,8 @@ const lineReachPx = 5
 
 export function layerUnder(input: CanvasInput, event: At, options: HitOptions = {}): Layer | null {
   const { x, y } = slidePoint(input, event)
-  const { layers, cameraZoom } = useEditorStore.getState()
-  const lineReach = lineReachPx / (cameraZoom || 1)
-  return hitTestLayers(layers, x, y, input.engine(), { skipGroups: true, skipBackground: true, lineReach, ...options })
+  const state = useEditorStore.getState()
+  const lineReach = lineReachPx / (state.cameraZoom || 1)
+  const usual = { skipGroups: true, skipBackground: true, lineReach, languages: buildResolverContext(state) }
+  return hitTestLayers(state.layers, x, y, input.engine(), { ...usual, ...options })
 }

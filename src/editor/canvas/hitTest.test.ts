@@ -41,6 +41,16 @@ it('a press goes through what is clear, and stops at letters', () => {
   expect(pressed(150, 150, [])).toBe('text')
 })
 
+it.each([
+  ['en', 'below'],
+  ['de', 'text'],
+])('a press meets the letters that are shown in "%s"', (activeLanguage, expected) => {
+  const values = { en: 'Hi', de: 'Herzlich willkommen' }
+  const text: Layer = { ...createTextLayer(0, 0, { literal: { values } }), id: 'text', width: 400, zIndex: 2 }
+  const engine = { alphaAtPoint: () => 255 }
+  expect(hitTestLayers([below, text], 200, 20, engine, { languages: { activeLanguage } })?.id).toBe(expected)
+})
+
 it('text on a circle is pressed at its letters', () => {
   const path = { radius: 100, direction: 'cw' }
   const round = createTextLayer(0, 0, 'MMM')

@@ -7,6 +7,7 @@ import { layoutTextLayer, measureStyleOf } from '../../renderer/text/layoutTextL
 import { shownTextLayer } from '../../renderer/text/shownText.ts'
 import { isTextLayer, type TextLayer } from '../../renderer/text/textLayout.ts'
 import { warpOf, type WarpMap } from '../../renderer/text/textWarp.ts'
+import type { TextContext } from '../../text/textValue.ts'
 import { isBackgroundLayer } from '../../services/projectFolder/assets/mediaLayers.ts'
 import { inHolder, placeLayers, type Placement } from './stage.ts'
 
@@ -15,6 +16,8 @@ export interface HitOptions {
   skipHidden?: boolean
   skipGroups?: boolean
   skipBackground?: boolean
+  /** In which texts of several are shown. */
+  languages?: Partial<Pick<TextContext, 'activeLanguage' | 'primaryLanguage'>>
   /** Units of the slide beside a line that still count as the line: nobody presses it to the pixel. */
   lineReach?: number
 }
@@ -98,7 +101,7 @@ export function findTopLayerAt(layers: readonly Layer[], x: number, y: number, o
   for (const candidate of candidates(layers, { x, y }, options)) {
     const { layer, at } = candidate
     const isBent = isTextLayer(layer) && (layer.text['path'] || layer.text['warp'])
-    if (isBent ? hitTestTextGeometry(layer, at) : isInFrame(candidate, options.lineReach))
+    if (isBent ? hitTestTextGeometry(layer, at, options) : isInFrame(candidate, options.lineReach))
       return original(layers, candidate)
   }
   return null
@@ -121,7 +124,7 @@ export function hitTestLayers(
     if (layer.action || layer.type === 'input') return original(layers, candidate)
     if (layer.type === 'frame' && !placeLayers(layers).tree.childrenOf(layer.id).length) near ??= candidate
     if (layer.type === 'text') {
-      if (hitTestTextGeometry(layer, at)) return original(layers, candidate)
+      if (hitTestTextGeometry(layer, at, options)) return original(layers, candidate)
       near ??= candidate
       continue
     }
@@ -132,9 +135,9 @@ export function hitTestLayers(
 }
 
 /** `at` counts from the corner of the layer's box. */
-function hitTestTextGeometry(layer: Layer, at: Point): boolean {
+function hitTestTextGeometry(layer: Layer, at: Point, { languages }: HitOptions): boolean {
   if (!isTextLayer(layer)) return false
-  const shown = shownTextLayer(layer)
+  const shown = shownTextLayer(layer, languages)
   const warp = warpOf(layer.text['warp'], layer.width, layer.height)
   if (warp) return hitTestWarpedText(at, layer, warp)
   if (layer.text['path']) return hitTestTextOnPath(shown, at)

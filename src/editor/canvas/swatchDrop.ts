@@ -75,14 +75,14 @@ const { getState } = useEditorStore
 /** Onto the layer under the pointer, else onto the chosen one, else as a new layer. With Alt a picture goes behind all. */
 export async function dropSwatch(text: string, dropPoint: Point, isAltHeld: boolean): Promise<void> {
   const { layers, selectedLayerIds, swatches, activeSlideId } = getState()
-  const brandSwatches = (buildResolverContext(getState()).brandSwatches ?? {}) as SwatchDrop['brandSwatches']
+  const context = buildResolverContext(getState())
+  const brandSwatches = (context.brandSwatches ?? {}) as SwatchDrop['brandSwatches']
   const ref = JSON.parse(text) as SwatchRef
   if ('swatchId' in ref && swatches[ref.swatchId]?.kind === 'component')
     return void getState().insertComponentInstance(ref.swatchId)
   const isBehind = isAltHeld && !selectedLayerIds.length
-  const hitLayer = isBehind
-    ? null
-    : hitTestLayers(layers, dropPoint.x, dropPoint.y, getSharedEngine(), { skipGroups: true, skipBackground: true })
+  const options = { skipGroups: true, skipBackground: true, languages: context }
+  const hitLayer = isBehind ? null : hitTestLayers(layers, dropPoint.x, dropPoint.y, getSharedEngine(), options)
   const selectedLayer = layers.find(({ id }) => id === selectedLayerIds[0])
   const target = hitLayer ?? selectedLayer ?? null
   const assets = getCurrentProjectService()?.assetService

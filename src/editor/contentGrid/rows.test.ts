@@ -28,3 +28,12 @@ it('corrects a word in every format of its language, keeps the chords, and is un
   getState().undo()
   expect(new Set(texts().map(({ content }) => content))).toEqual(new Set(['Amazng\ngrace']))
 })
+
+it('holds the words that were typed on the canvas, too', () => {
+  const literal = { values: { en: 'Welcom', de: 'Willkommen' } }
+  openSlides([slideOf('a', { 'en.hd': [{ ...createTextLayer(0, 0, { literal }), id: 'x' }] })])
+  const [cell] = cellsOfSlide(getState().slides[0]!)
+  expect(cell!.text).toBe('Welcom')
+  expect(commitCell('f', 'a', cell!, 'Welcome')).toBeNull()
+  expect(texts()[0]!.content).toEqual({ literal: { values: { en: 'Welcome', de: 'Willkommen' } } })
+})

@@ -9,7 +9,10 @@ import { textEngine } from '../../services/content/textEngine.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { getPrimaryKey } from '../../model/variantKeys.ts'
 import { findVariantKey } from '../../model/variantPlaces.ts'
+import { resolveTextContent } from '../../text/resolveText.ts'
 import { retypeStructuredText } from '../../text/retypedText.ts'
+import { setTextValueLanguage } from '../../text/textLanguages.ts'
+import { isEditable } from '../canvas/typing/writeText.ts'
 
 /** One text of a slide. */
 export interface GridCell {
@@ -22,7 +25,9 @@ export interface GridCell {
 const { getState: get, setState: set } = useEditorStore
 const primaryKeyOf = (slide: StoreSlide) =>
   findVariantKey(slide, getPrimaryKey(slide)) ?? Object.keys(slide.variants)[0]!
-const isWritable = (layer: Layer) => typeof layer.text?.content === 'string' && !isLiveBound(layer)
+const isWritable = (layer: Layer) => !!layer.text && isEditable(layer.text.content) && !isLiveBound(layer)
+const wordsOf = ({ text }: Layer, { primaryLanguage }: StoreSlide) =>
+  resolveTextContent(text!.content, { primaryLanguage })
 
 /** From the top of the slide downwards. */
 export function cellsOfSlide(slide: StoreSlide): GridCell[] {
@@ -34,16 +39,18 @@ export function cellsOfSlide(slide: StoreSlide): GridCell[] {
     .map((layer) => {
       const role = roleOfLayer(layer)
       const label = fields.find(({ slot }) => slot === role)?.label ?? 'Text'
-      return { layerId: layer.id, role, label, text: layer.text!.content as string }
+      return { layerId: layer.id, role, label, text: wordsOf(layer, slide) }
     })
 }
 
 /** A song's lines keep their ids and chords, and styled words their styles. */
-function withText(layer: Layer, content: string): Layer {
-  const { structuredText, sectionId, sectionName } = layer.text!
+function withText(layer: Layer, words: string, primaryLanguage: string): Layer {
+  const { content: old, structuredText, sectionId, sectionName } = layer.text!
+  const content =
+    typeof old === 'string' ? words : setTextValueLanguage(old, primaryLanguage, words, { primaryLanguage })!
   const retyped = { ...layer, text: { ...layer.text!, content } }
   const song = songLayerOf([layer]) && { songLines: songLinesOfLayer(retyped), sectionId, sectionName }
-  const styles = structuredText && { structuredText: retypeStructuredText(structuredText, content) }
+  const styles = structuredText && { structuredText: retypeStructuredText(structuredText, words) }
   return fitTextAfterFill(withWords(layer, { content, ...song, ...styles }), textEngine)
 }
 
@@ -52,14 +59,18 @@ function writeCell(slide: StoreSlide, cell: GridCell, text: string): StoreSlide 
   const entries = Object.entries(slide.variants).map(([key, variant]) => {
     const { layers, languageCode, snapshotId } = variant
     const isTwin = (layer: Layer) =>
-      isWritable(layer) && roleOfLayer(layer) === cell.role && layer.text!.content === cell.text
+      isWritable(layer) && roleOfLayer(layer) === cell.role && wordsOf(layer, slide) === cell.text
     const box = layers.find(({ id }) => id === cell.layerId) ?? layers.find(isTwin)
     // A snapshot that says something else is meant to.
     if (!box || languageCode !== slide.primaryLanguage || (snapshotId !== 'main' && !isTwin(box)))
       return [key, variant] as const
     return [
       key,
-      { ...variant, layers: layers.with(layers.indexOf(box), withText(box, text)), thumbnailDirty: true },
+      {
+        ...variant,
+        layers: layers.with(layers.indexOf(box), withText(box, text, slide.primaryLanguage)),
+        thumbnailDirty: true,
+      },
     ] as const
   })
   const variants = Object.fromEntries(entries)

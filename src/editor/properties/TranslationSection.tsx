@@ -43,6 +43,7 @@ function writeTranslation({ slideId, layer: { id }, from, to }: CardProps, words
   const content = typeof old === 'string' ? words : setTextValueLanguage(old, to, words, { primaryLanguage: from })!
   const { width, height, text } = refitText(
     withCurrentSongLines({ ...layer, text: { ...layer.text, content, structuredText: undefined } }),
+    { activeLanguage: to, primaryLanguage: from },
   )
   getState().updateLayer(id, { width, height, text })
   getState().pushHistory()

@@ -141,14 +141,17 @@ function TransformSection(props: SectionProps) {
         </Button>
       )}
       {!isGroup && <TurnAndSkew {...props} />}
-      <NumberField
-        label="Opacity"
-        endAdornment="%"
-        value={Math.round((layer.opacity ?? 1) * 100)}
-        min={0}
-        onChange={(value) => onChange({ opacity: Math.min(100, Math.max(0, value)) / 100 })}
-        onCommit={pushHistory}
-      />
+      {/* A group isn’t drawn as one: its members have opacities of their own. */}
+      {!isGroup && (
+        <NumberField
+          label="Opacity"
+          endAdornment="%"
+          value={Math.round((layer.opacity ?? 1) * 100)}
+          min={0}
+          onChange={(value) => onChange({ opacity: Math.min(100, Math.max(0, value)) / 100 })}
+          onCommit={pushHistory}
+        />
+      )}
       {!isGroup && <Flips {...props} />}
       {layer.distort !== undefined && (
         <Box sx={{ display: 'flex', alignItems: 'center', justifyContent: 'space-between', fontSize: 12 }}>

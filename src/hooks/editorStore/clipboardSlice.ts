@@ -1,6 +1,7 @@
+import type { Point } from '../../fills/fill.ts'
 import { layerBox, unionOfRects, type Rect } from '../../geometry/transform.ts'
-import { copyLayersInto, shiftTrees, withFreshFillIds } from '../../layers/copies.ts'
-import { createLayerTree } from '../../layers/layerTree.ts'
+import { copyLayersInto, shiftTrees, withFreshFillIds, type LayerCopies } from '../../layers/copies.ts'
+import { createLayerTree, listOutermost } from '../../layers/layerTree.ts'
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { getActiveCanvasSize } from './canvasSize.ts'
@@ -16,6 +17,8 @@ export type TextStyleClipboard = Partial<Pick<TextRecord, (typeof copiedStyles)[
 
 export interface ClipboardSlice {
   clipboard: Layer[]
+  /** Where the frames stand in which copied layers lay, by layer: on a slide without them that is their place. */
+  clipboardCorners: Record<string, Point>
   textStyleClipboard: TextStyleClipboard | null
   copyLayers(layerIds?: string[]): void
   cutLayers(layerIds?: string[]): void
@@ -48,6 +51,44 @@ export function pasteOffset(box: Rect, canvas: Size): { dx: number; dy: number }
   return { dx: along(box.x, box.width, canvas.width), dy: along(box.y, box.height, canvas.height) }
 }
 
+function frameCorners(layers: readonly Layer[], copied: readonly Layer[]): Record<string, Point> {
+  const tree = createLayerTree(layers)
+  const outermost = listOutermost(
+    tree,
+    copied.map(({ id }) => id),
+  )
+  const corners = outermost.map((layer): [string, Point] => {
+    const [corner, seen] = [{ x: 0, y: 0 }, new Set<Layer>()]
+    for (let holder = tree.parentOf(layer); holder && !seen.has(holder); holder = tree.parentOf(holder)) {
+      seen.add(holder)
+      if (holder.type !== 'frame') continue
+      const { x, y } = layerBox(holder)
+      corner.x += x
+      corner.y += y
+    }
+    return [layer.id, corner]
+  })
+  return Object.fromEntries(corners)
+}
+
+/** What lay in a frame that this slide doesn't have stands on the canvas by itself. */
+function releaseFromFrames({ copies, ids }: LayerCopies, corners: Record<string, Point>): Layer[] {
+  const tree = createLayerTree(copies)
+  return Object.entries(corners).reduce((placed, [oldId, { x, y }]) => {
+    const root = tree.byId.get(ids.get(oldId) ?? '')
+    if (!root || root.parentId || (!x && !y)) return placed
+    const own = new Set([root, ...tree.descendantsOf([root.id])].map(({ id }) => id))
+    const moved = new Map(
+      shiftTrees(
+        placed.filter(({ id }) => own.has(id)),
+        x,
+        y,
+      ).map((layer) => [layer.id, layer]),
+    )
+    return placed.map((layer) => moved.get(layer.id) ?? layer)
+  }, copies)
+}
+
 const boxOf = (layer: Layer) => layerBox({ ...layer, width: layer.width || 100, height: layer.height || 100 })
 
 /** In one change; copies that follow a layer keep the distance they were put at. */
@@ -59,9 +100,11 @@ function insertCopies(set: EditorSet, get: EditorGet, copies: Layer[], other: Pa
 }
 
 function pasteLayers(set: EditorSet, get: EditorGet): void {
-  const { clipboard, layers } = get()
+  const { clipboard, clipboardCorners, layers } = get()
   if (!clipboard.length) return
-  const { copies, roots } = copyLayersInto(clipboard, layers)
+  const made = copyLayersInto(clipboard, layers)
+  const { roots } = made
+  const copies = releaseFromFrames(made, clipboardCorners)
   const box = unionOfRects(copies.filter((layer) => roots.has(layer.id)).map(boxOf))
   const { dx, dy } = pasteOffset(box, getActiveCanvasSize(get()))
   insertCopies(set, get, shiftTrees(copies, dx, dy), { selectedLayerIds: [...roots] })
@@ -70,9 +113,8 @@ function pasteLayers(set: EditorSet, get: EditorGet): void {
 
 function duplicateLayers(set: EditorSet, get: EditorGet, given: readonly string[]): void {
   const { layers } = get()
-  const tree = createLayerTree(layers)
-  const groups = given.filter((id) => tree.byId.get(id)?.type === 'group')
-  const originals = pick(layers, [...given, ...tree.descendantsOf(groups).map((layer) => layer.id)])
+  const below = createLayerTree(layers).descendantsOf(given)
+  const originals = pick(layers, [...given, ...below.map((layer) => layer.id)])
   if (!originals.length) return
   const { copies, ids } = copyLayersInto(originals, layers)
   const selected = given.flatMap((id) => ids.get(id) ?? [])
@@ -116,20 +158,21 @@ function withStyle(text: TextRecord, style: TextStyleClipboard): TextRecord {
 
 export const createClipboardSlice: SliceCreator<ClipboardSlice> = (set, get) => ({
   clipboard: [],
+  clipboardCorners: {},
   textStyleClipboard: null,
   copyLayers: (given) => {
     const { layers, selectedLayerIds } = get()
     const ids = given ?? selectedLayerIds
     const below = createLayerTree(layers).descendantsOf(ids)
     const copied = pick(layers, [...ids, ...below.map((layer) => layer.id)])
-    if (copied.length) set({ clipboard: structuredClone(copied) })
+    if (copied.length) set({ clipboard: structuredClone(copied), clipboardCorners: frameCorners(layers, copied) })
   },
   cutLayers: (given) => {
     const ids = given ?? get().selectedLayerIds
     const cut = pick(get().layers, ids)
     if (!cut.length) return
     // Exactly these: what stays on the slide would otherwise come back a second time.
-    set({ clipboard: structuredClone(cut) })
+    set({ clipboard: structuredClone(cut), clipboardCorners: frameCorners(get().layers, cut) })
     writeLayers(set, get, { kind: 'remove', ids }, { selectedLayerIds: [] })
     endLayerStep(get, true)
   },

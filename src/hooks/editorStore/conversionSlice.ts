@@ -3,6 +3,7 @@ import { layerBox } from '../../geometry/transform.ts'
 import { createFill } from '../../fills/createFill.ts'
 import { resolveColorRef } from '../../fills/resolveValue.ts'
 import type { Layer } from '../../layers/layer.ts'
+import { resolveLayersToLiteralRefs } from '../../layers/resolvedState.ts'
 import { convertShapeToPath, shapePathMessage, shapePathRefusal } from '../../layers/shapeConversion.ts'
 import { buildTextOutlinePaths, textOutlineRefusal } from '../../renderer/text/outlines.ts'
 import { collectTextFontFaces } from '../../renderer/text/textFaces.ts'
@@ -60,9 +61,11 @@ async function convertText(set: EditorSet, get: EditorGet, layerId: string): Pro
   // What was typed meanwhile is converted too.
   const layer = find(get, layerId)
   if (!layer) return ''
-  const resolveColor = (reference: unknown, literal: string) =>
-    resolveColorRef(reference, literal, buildResolverContext(get()))
-  const outlines = buildTextOutlinePaths(layer, undefined, resolveColor)
+  const context = buildResolverContext(get())
+  const resolveColor = (reference: unknown, literal: string) => resolveColorRef(reference, literal, context)
+  // The words that the slide shows, of a text in several languages.
+  const { content } = resolveLayersToLiteralRefs([layer], context)[0]!.text!
+  const outlines = buildTextOutlinePaths({ ...layer, text: { ...layer.text!, content } }, undefined, resolveColor)
   if (!outlines?.runs.length)
     return refuse(
       missing

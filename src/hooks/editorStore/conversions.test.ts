@@ -57,6 +57,15 @@ it('turns a text into a path in its place, and back in one step', async () => {
   expect(names()).toEqual([['Hi', 1, true]])
 })
 
+it('outlines the words of the language that is shown', async () => {
+  const made = text()
+  const content = { literal: { values: { en: 'Hello', de: 'Hallo' } } }
+  openSlides([slideOf('s', { 'de.hd': [{ ...made, text: { ...made.text!, content } }] })])
+  const build = outlined('#ff0000')
+  await getState().convertTextLayerToOutlines('t')
+  expect(build.mock.calls[0]![0].text!.content).toBe('Hallo')
+})
+
 it('groups the colours of a text, and keeps dashes on each', async () => {
   open(text([stroke()]))
   outlined('#ff0000', '#0000ff')

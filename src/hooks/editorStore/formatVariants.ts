@@ -2,12 +2,13 @@ import { intentClassOfKey } from '../../content/fallback/ownVariants.ts'
 import { reflowLayers } from '../../layers/reflow/reflowLayers.ts'
 
 import { buildBroadcastMaskLayers, hasBroadcastMask, type MaskShape } from '../../layers/broadcastMask.ts'
-import type { Layer } from '../../layers/layer.ts'
+import type { Layer, TextRecord } from '../../layers/layer.ts'
 import { analyzeFormatChange, type ReflowOptions } from '../../layers/reflow/reflowChoices.ts'
 import { DEFAULT_CANVAS_SIZE, type CanvasFormat } from '../../model/canvasFormats.ts'
 import type { StoreSlide, StoreVariant } from '../../model/records.ts'
 import { getVariantLayers, withVariantLayers } from '../../model/variantLayers.ts'
 import { laidOutHeight } from '../../services/content/textEngine.ts'
+import { resolveLocalizedValue } from '../../text/resolveText.ts'
 import { filterVariantKeys, type VariantKey, type VariantKeyParts } from '../../model/variantKeys.ts'
 import { findVariantKey, placeKey } from '../../model/variantPlaces.ts'
 
@@ -77,30 +78,45 @@ export const lookOf = (source: StoreVariant | undefined): Partial<StoreVariant> 
   ...motionOf(source),
 })
 
+/** A design is laid out by the length of its words: of several languages, those that it will show. */
+function inLanguage(layers: readonly Layer[], language: string, layOut: (layers: Layer[]) => Layer[]): Layer[] {
+  const contents = new Map<string, TextRecord['content']>()
+  const plain = layers.map((layer) => {
+    const content = layer.text?.content
+    if (typeof content !== 'object' || content === null || !('literal' in content)) return layer
+    contents.set(layer.id, content)
+    return {
+      ...layer,
+      text: { ...layer.text!, content: resolveLocalizedValue(content.literal, { activeLanguage: language }) },
+    }
+  })
+  return layOut(plain).map((layer) => {
+    const content = contents.get(layer.id)
+    return content && layer.text ? { ...layer, text: { ...layer.text, content } } : layer
+  })
+}
+
 function makeVariant(slide: StoreSlide, place: VariantKeyParts, request: FormatRequest): StoreVariant {
   const { format, reflow, mask, linkText } = request
   const canvasSize = { width: format.width, height: format.height }
   const sourceKey = findSource(slide, place, request)
   const source = sourceKey ? slide.variants[sourceKey] : undefined
-  let layers = reflowLayers(
-    sourceKey ? getVariantLayers(slide, sourceKey) : [],
-    source?.canvasSize ?? { ...DEFAULT_CANVAS_SIZE },
-    canvasSize,
-    source && analyzeFormatChange(source.canvasSize, canvasSize).isSameRatio && reflow?.type === 'reflow'
-      ? undefined
-      : reflow,
-  )
-  if (format.layoutMode === 'fluid')
-    layers = layers.map((layer) => ({ ...layer, constraints: layer.constraints ?? { ...scaleWithScreen } }))
   const { languageCode, snapshotId } = place
-  if (mask)
-    layers = buildBroadcastMaskLayers(
-      layers,
-      mask,
-      format,
-      [format.id, languageCode, snapshotId, slide.id].join('-'),
-      laidOutHeight,
+  const isSameRatio = source && analyzeFormatChange(source.canvasSize, canvasSize).isSameRatio
+  const suffix = [format.id, languageCode, snapshotId, slide.id].join('-')
+  let layers = inLanguage(sourceKey ? getVariantLayers(slide, sourceKey) : [], languageCode, (given) => {
+    const laid = reflowLayers(
+      given,
+      source?.canvasSize ?? { ...DEFAULT_CANVAS_SIZE },
+      canvasSize,
+      isSameRatio && reflow?.type === 'reflow' ? undefined : reflow,
     )
+    const following =
+      format.layoutMode === 'fluid'
+        ? laid.map((layer) => ({ ...layer, constraints: layer.constraints ?? { ...scaleWithScreen } }))
+        : laid
+    return mask ? buildBroadcastMaskLayers(following, mask, format, suffix, laidOutHeight) : following
+  })
   if (linkText && sourceKey) layers = layers.map((layer) => linkedText(layer, slide.id, sourceKey))
   return {
     ...place,

@@ -70,6 +70,19 @@ it('makes variants as their format wants them: fluid, clear, masked, or with lin
   ])
 })
 
+it('lays the words of each language out in the new format by their own length', () => {
+  const literal = { values: { en: 'Grace', de: 'Gnade um Gnade '.repeat(12) } }
+  const made = words('t')
+  const text = { ...made, width: 1800, text: { ...made.text!, fontSize: 90, content: { literal } } }
+  openSlides([slideOf('1', { 'en.hd': [text], 'de.hd': [text] })])
+  setState({ availableFormats: [hd!], availableLanguages: languages('en', 'de') })
+  const story = getCanvasFormat('story')!
+  getState().addFormat(story, false, { type: 'reflow' })
+  const [english, german] = ['en', 'de'].map((code) => slide('1').variants[`${code}.${story.id}.main`]!.layers[0]!)
+  expect(german!.height).toBeGreaterThan(english!.height * 2)
+  expect(german!.text!.content).toEqual({ literal })
+})
+
 for (const isLive of [false, true])
   it(`removes the open format without losing a slide that had no other, live collaboration ${isLive}`, () => {
     const onlySquare = slideOf('3', { 'en.square': [box('c')] }, {}, { width: 1080, height: 1080 })

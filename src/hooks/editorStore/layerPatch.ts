@@ -32,6 +32,15 @@ function textPatch(layer: Layer, patch: LayerPatch): LayerPatch {
   return { ...patch, text: text as TextRecord }
 }
 
+/** A font chosen by hand no longer follows the swatch that the one before came from. */
+function fontPatch({ text: held }: Layer, patch: LayerPatch): LayerPatch {
+  const { text } = patch
+  if (!held?.fontFamilyRef || text?.fontFamilyRef !== held.fontFamilyRef || text.fontFamily === held.fontFamily)
+    return patch
+  const { fontFamilyRef: _ofTheOther, ...own } = text
+  return { ...patch, text: own as TextRecord }
+}
+
 /** A frame that is given a size no longer follows its content on that side. */
 function framePatch(layer: Layer, patch: LayerPatch): LayerPatch {
   if (layer.type !== 'frame' || !layer.frame || (!('width' in patch) && !('height' in patch))) return patch
@@ -51,7 +60,7 @@ function picturePatch(layer: Layer, patch: LayerPatch): LayerPatch {
 
 /** A whole patch as it is to be merged: text, frame and picture rules first. */
 export const completePatch = (layer: Layer, patch: LayerPatch): LayerPatch =>
-  picturePatch(layer, framePatch(layer, textPatch(layer, patch)))
+  picturePatch(layer, framePatch(layer, fontPatch(layer, textPatch(layer, patch))))
 
 export const changesTextBox = (patch: LayerPatch) => 'text' in patch || 'width' in patch || 'height' in patch
 

@@ -118,6 +118,55 @@ it('a layer that follows the letters of a text stays beside them while they chan
   expect(markX()).toBeGreaterThan(beside)
 })
 
+it('a box that grows with its text also grows with a few larger letters', () => {
+  const text = createTextLayer(0, 0, 'Hi there')
+  open({ ...text, id: 'text', width: 800, text: { ...text.text!, resize: 'auto-height' } })
+  getState().updateLayer('text', { width: 900 })
+  const { height } = getState().layers[0]!
+  getState().setTextSelection({ layerId: 'text', startIndex: 3, endIndex: 8, formatting: {} })
+  getState().applyTextFormat({ fontSize: 300 })
+  expect(getState().layers[0]!.height).toBeGreaterThan(height + 50)
+})
+
+it('a box grows with the words of the language that is shown', () => {
+  const made = createTextLayer(0, 0, { literal: { values: { en: 'Hi', de: 'Hallo' } } })
+  const text = { ...made, id: 'text', width: 200, text: { ...made.text!, resize: 'auto-height' as const } }
+  openSlides([slideOf('1', { 'de.hd': [text] })])
+  const type = (de: string) => {
+    getState().updateLayerText('text', { literal: { values: { en: 'Hi', de } } })
+    return layer('text').height
+  }
+  expect(type('Hallo zusammen und herzlich willkommen')).toBeGreaterThan(type('Hallo') * 1.9)
+})
+
+it('a text with another font no longer follows the font of its theme', () => {
+  const fontFamilyRef = { swatchId: 'title-font', source: 'project' as const }
+  const [titled, plain] = ['titled', 'plain'].map((id) => ({ ...createTextLayer(0, 0, id), id }))
+  const followsTheme = { ...titled!, text: { ...titled!.text!, fontFamily: 'Inter', fontFamilyRef } }
+  open(followsTheme, { ...plain!, text: { ...plain!.text!, fontFamily: 'Lora' } })
+  const held = () => layer('titled').text!
+  getState().updateLayer('titled', { text: { ...held(), fontSize: 90 } })
+  expect(held().fontFamilyRef).toEqual(fontFamilyRef)
+  getState().copyTextStyle('plain')
+  getState().pasteTextStyle(['titled'])
+  expect([held().fontFamily, held().fontFamilyRef]).toEqual(['Lora', undefined])
+})
+
+it('a flipped group has its members on the other side, and a second flip brings them back', () => {
+  const inGroup = { parentId: 'g', width: 100, height: 100 }
+  const turned = box('turned', { ...inGroup, x: 300, rotation: 90 })
+  open(box('g', { type: 'group' }), box('left', { ...inGroup, x: 10 }), turned)
+  const places = () => ['left', 'turned'].map((id) => [layer(id).x, layer(id).flipX ?? false, layer(id).rotation])
+  const before = places()
+  getState().flipLayers('horizontal', ['g', 'left', 'turned'])
+  expect(places()).toEqual([
+    [300, true, 0],
+    [10, true, -90],
+  ])
+  getState().flipLayers('horizontal', ['g'])
+  expect(places()).toEqual(before)
+})
+
 it('pastes on another slide without pointing back at the first', () => {
   const mask = { id: 'm', type: 'shape', shapeSource: { layerId: 'shape', useStroke: false } }
   const a = [
@@ -141,6 +190,34 @@ it('pastes on another slide without pointing back at the first', () => {
   expect(masked.parentId).toBeUndefined()
   // A group's contents stand on the canvas themselves, so they move with its box.
   expect([group.x, shape.x]).toEqual([120, 130])
+})
+
+it('a frame around a turned layer holds all of it', () => {
+  open(box('a', { x: 100, y: 100, width: 200, height: 100, rotation: 90 }))
+  getState().wrapLayersInFrame(['a'])
+  const frame = getState().layers.find(({ type }) => type === 'frame')!
+  expect([frame.x, frame.y, frame.width, frame.height].map(Math.round)).toEqual([150, 50, 100, 200])
+  expect([layer('a').x, layer('a').y].map(Math.round)).toEqual([-50, 50])
+})
+
+it('what lay in a frame keeps its place on a slide without the frame', () => {
+  const group = box('group', { type: 'group', parentId: 'frame', x: 10, y: 10 })
+  const inside = [group, box('a', { parentId: 'group', x: 10, y: 10 })]
+  const frame = box('frame', { type: 'frame', x: 500, y: 300, width: 400, height: 400 })
+  openSlides([slideOf('1', { 'en.hd': [frame, ...inside] }), slideOf('2', { 'en.hd': [] })])
+  const newest = () =>
+    getState()
+      .layers.slice(-2)
+      .map(({ x, y }) => [x, y])
+  getState().copyLayers(['group'])
+  getState().pasteLayers()
+  expect(newest()).toEqual(inside.map(({ x, y }) => [x, y]))
+  void getState().setActiveSlide('2')
+  getState().pasteLayers()
+  expect(newest()).toEqual([
+    [530, 330],
+    [530, 330],
+  ])
 })
 
 it.each([
@@ -248,6 +325,15 @@ it('stacks copies like their originals, whatever the order of the list', () => {
   expect(newestFromBottom()).toEqual(['bottom', 'top'])
   getState().duplicateLayers(['top', 'bottom'])
   expect(newestFromBottom()).toEqual(['bottom copy', 'top copy'])
+})
+
+it('a copy of the shape that masks a picture masks only what was copied with it', () => {
+  open(box('shape', { isMaskSourceFor: ['photo'] }), box('photo'))
+  getState().duplicateLayers(['shape'])
+  expect(getState().layers[2]).not.toHaveProperty('isMaskSourceFor')
+  getState().duplicateLayers(['shape', 'photo'])
+  const [shape, photo] = getState().layers.slice(-2) as [Layer, Layer]
+  expect(shape.isMaskSourceFor).toEqual([photo.id])
 })
 
 it('gives copies fills of their own', () => {

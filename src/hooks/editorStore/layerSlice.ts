@@ -1,6 +1,7 @@
 import { inferLayerRole } from '../../content/pour/inferRoles.ts'
+import { getRotatedBounds, unionOfRects } from '../../geometry/transform.ts'
 import { createFrameLayer, createImageLayer, nextZIndex, textLayerName } from '../../layers/factories.ts'
-import { createLayerTree, listMovedLayers } from '../../layers/layerTree.ts'
+import { createLayerTree, listMovedLayers, listOutermost, type LayerTree } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { followLinkedWords } from '../../layers/textBinding.ts'
 import { refitText } from '../../renderer/text/fitText.ts'
@@ -20,6 +21,7 @@ import {
   type LayerPatch,
 } from './layerPatch.ts'
 import { mayEditLayers } from '../projection/canvasEdits.ts'
+import { buildResolverContext } from './resolverContext.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
 import { fitTextToContent } from './textBoxFit.ts'
 import { saveState } from '../saving/saveState.ts'
@@ -97,7 +99,7 @@ function updateLayer(set: EditorSet, get: EditorGet, layerId: string, wanted: La
     const patch = completePatch(before, allowed)
     const canvas = getActiveCanvasSize(get())
     let after: Layer = { ...before, ...patch }
-    if (changesTextBox(patch)) after = refitText(after)
+    if (changesTextBox(patch)) after = refitText(after, buildResolverContext(get()))
     const hasNewWords = before.type === 'text' && patch.text && patch.text.content !== before.text?.content
     if (hasNewWords && !after.role) after = withInferredRole(after, canvas)
     let next = layers.map((layer) => (layer === before ? after : layer))
@@ -121,6 +123,7 @@ function updateLayers(set: EditorSet, get: EditorGet, edits: { id: string; chang
   const changes = new Map<string, LayerPatch>()
   for (const edit of edits) changes.set(edit.id, { ...changes.get(edit.id), ...edit.changes })
   const moved: string[] = []
+  const languages = buildResolverContext(get())
   const next = get().layers.map((layer) => {
     const wanted = changes.get(layer.id)
     const allowed = wanted && withoutLockedKeys(layer, wanted, { mayUnlock: false })
@@ -128,7 +131,7 @@ function updateLayers(set: EditorSet, get: EditorGet, edits: { id: string; chang
     const patch = completePatch(layer, allowed)
     if (setsPlace(patch)) moved.push(layer.id)
     const after = { ...layer, ...patch }
-    return changesTextBox(patch) ? refitText(after) : after
+    return changesTextBox(patch) ? refitText(after, languages) : after
   })
   writeList(set, get, next, moved)
   get().markCurrentThumbnailDirty()
@@ -146,18 +149,19 @@ function updateLayerText(
   const next = get().layers.map((layer) => {
     if (layer.id !== layerId || !layer.text) return layer
     const text = { ...layer.text, content, ...(structuredText && { structuredText }) }
-    return refitText({ ...layer, name: textLayerName(content), text })
+    return refitText({ ...layer, name: textLayerName(content), text }, buildResolverContext(get()))
   })
   writeList(set, get, next)
 }
 
 function autoFitTextLayers(set: EditorSet, get: EditorGet, families?: ReadonlySet<string>): void {
   const { layers, isDirty } = get()
+  const languages = buildResolverContext(get())
   const follows = ({ text }: Layer) =>
     text?.resize === 'auto-width' || text?.resize === 'auto-height' || (text?.textFit && text.textFit !== 'fit-box')
   const next = layers.map((layer) => {
     if (layer.type !== 'text' || !follows(layer)) return layer
-    return families?.size && !families.has(layer.text!.fontFamily) ? layer : refitText(layer)
+    return families?.size && !families.has(layer.text!.fontFamily) ? layer : refitText(layer, languages)
   })
   if (next.every((layer, index) => layer === layers[index])) return
   // This is no change worth saving: the next start fits the text again.
@@ -172,7 +176,8 @@ function insertLayer(set: EditorSet, get: EditorGet, layer: Layer): void {
 
 function addLayer(set: EditorSet, get: EditorGet, given: NewLayer): void {
   const state = get()
-  let layer = refitText({ ...given, id: generateUuid(), zIndex: nextZIndex(state.layers) } as Layer)
+  const added = { ...given, id: generateUuid(), zIndex: nextZIndex(state.layers) } as Layer
+  let layer = refitText(added, buildResolverContext(state))
   const hasPicture = layer.shape?.fills?.some((fill) => fill.type === 'image')
   if (!layer.originalBounds && hasPicture) {
     const { width, height, cropOrigin = { x: 0, y: 0 } } = layer
@@ -235,11 +240,33 @@ function moveSelectedLayers(get: EditorGet, dx: number, dy: number): void {
   get().pushHistory()
 }
 
+/** A group has no picture of its own: its members change sides, each mirrored by itself. */
+function flipGroup(tree: LayerTree, groupId: string, direction: 'horizontal' | 'vertical') {
+  const [key, start, length] =
+    direction === 'horizontal' ? (['flipX', 'x', 'width'] as const) : (['flipY', 'y', 'height'] as const)
+  const members = listMovedLayers(tree, [groupId]).filter(({ type }) => type !== 'group')
+  const box = unionOfRects(members.map((layer) => getRotatedBounds(layer, layer.rotation || 0, layer.pivotOverride)))
+  return members.map((layer) => {
+    const { rotation, skewX, skewY, pivotOverride } = layer
+    const changes: LayerPatch = {
+      [key]: !layer[key],
+      [start]: 2 * box[start] + box[length] - layer[start] - (pivotOverride ? 0 : layer[length]),
+      ...(rotation && { rotation: -rotation }),
+      ...(skewX && { skewX: -skewX }),
+      ...(skewY && { skewY: -skewY }),
+    }
+    return { id: layer.id, changes }
+  })
+}
+
 function flipLayers(get: EditorGet, direction: 'horizontal' | 'vertical', ids: readonly string[]): void {
   const key = direction === 'horizontal' ? 'flipX' : 'flipY'
-  const flipped = get().layers.filter((layer) => ids.includes(layer.id))
-  if (!flipped.length) return
-  get().updateLayers(flipped.map((layer) => ({ id: layer.id, changes: { [key]: !layer[key] } })))
+  const tree = createLayerTree(get().layers)
+  const edits = listOutermost(tree, ids).flatMap((layer) =>
+    layer.type === 'group' ? flipGroup(tree, layer.id, direction) : { id: layer.id, changes: { [key]: !layer[key] } },
+  )
+  if (!edits.length) return
+  get().updateLayers(edits)
   get().pushHistory()
 }
 
@@ -254,7 +281,7 @@ export const createLayerSlice: SliceCreator<LayerActions> = (set, get) => ({
   updateLayerText: (layerId, content, structured) => updateLayerText(set, get, layerId, content, structured),
   autoFitTextLayers: (families) => autoFitTextLayers(set, get, families),
   fitTextToContent: (ids) => {
-    const changes = fitTextToContent(get().layers, ids ?? get().selectedLayerIds)
+    const changes = fitTextToContent(get().layers, ids ?? get().selectedLayerIds, get().activeLanguageCode)
     if (!changes.length) return
     writeLayers(set, get, changes)
     endLayerStep(get)

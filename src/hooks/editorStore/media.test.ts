@@ -100,7 +100,10 @@ it('copies a slide with its newest edits and pictures, and pastes it as new laye
   const pixel = 'data:image/png;base64,iVBORw0KGgo='
   const group = [box('g', { type: 'group' }), picture('p', 'blob:x', { parentId: 'g' })]
   group[1]!.shape!.fills![0]!.image!.assetHash = 'h'
-  openSlides([slideOf('1', { 'en.hd': group, 'de.hd': group })])
+  const slideToCopy = slideOf('1', { 'en.hd': group, 'de.hd': group }, { notes: 'Slowly', groupId: 'verse' })
+  const motion = { transition: { type: 'dissolve', durationMs: 900 }, autoAdvance: { enabled: true, afterMs: 5000 } }
+  Object.assign(slideToCopy.variants['de.hd.main']!, motion)
+  openSlides([slideToCopy])
   const fetched = vi.fn((address: string) => fetchData(address === 'blob:x' ? pixel : address))
   const fetchData = globalThis.fetch
   vi.stubGlobal('fetch', fetched)
@@ -113,6 +116,7 @@ it('copies a slide with its newest edits and pictures, and pastes it as new laye
   const [newGroup, child] = first!.variants['en.hd.main']!.layers
   expect([first!.name, newGroup!.name, child!.parentId]).toEqual(['1 (Pasted)', 'newest', newGroup!.id])
   expect(first!.variants['de.hd.main']!.layers[1]!.id).toBe(child!.id)
+  expect(first).toMatchObject({ notes: 'Slowly', groupId: 'verse', variants: { 'de.hd.main': motion } })
   expect(second!.layers[0]!.id).not.toBe(newGroup!.id)
   expect(sources([child!])[0]).toMatch(/^blob:/)
 

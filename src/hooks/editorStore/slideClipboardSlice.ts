@@ -51,12 +51,14 @@ async function insertPayload(get: EditorGet, payload: SlideClipboardPayload): Pr
     }
     return [key, { ...variant, ...address, layers: withRestoredAssets(layers, restored) }]
   })
-  const { name, slideType } = payload.slide
+  const { name, slideType, groupId, notes } = payload.slide
   const slideId = get().createSlide({
     setActive: false,
     isCopy: true,
     name: `${name} (Pasted)`,
     ...(slideType && { slideType }),
+    ...(groupId && { groupId }),
+    ...(notes && { notes }),
     variants: Object.fromEntries(variants),
   })
   // As any other slide: language, format and snapshot stay, and a variant that it lacks for them is made.

@@ -3,17 +3,17 @@ import type { Size } from '../../layers/mask.ts'
 import type { AssetService } from '../../services/projectFolder/assets/AssetService.ts'
 import { isRecord } from '../../model/equality.ts'
 import { mapMediaSpots, visitMediaSpots } from '../../model/mediaSpots.ts'
-import type { StoreSlide } from '../../model/records.ts'
+import type { StoreSlide, StoreVariant } from '../../model/records.ts'
 import { getVariantLayers } from '../../model/variantLayers.ts'
 import type { VariantKey } from '../../model/variantKeys.ts'
 import { toDataUrl } from '../../services/projectFolder/storage/dataUrl.ts'
+import { lookOf } from './formatVariants.ts'
 
-interface PayloadVariant {
+/** Beside its layers, how the variant looks and moves. */
+interface PayloadVariant extends Partial<Omit<StoreVariant, 'layers' | 'canvasSize'>> {
   key: VariantKey
   layers: Layer[]
   canvasSize: Size
-  backgroundColor?: string
-  backgroundUrl?: string
 }
 interface PayloadAsset {
   dataUrl: string
@@ -24,7 +24,7 @@ interface PayloadAsset {
 export interface SlideClipboardPayload {
   type: 'hesk-slide'
   version: 1
-  slide: { name: string; slideType?: string; variants: Record<VariantKey, PayloadVariant> }
+  slide: Pick<StoreSlide, 'name' | 'slideType' | 'groupId' | 'notes'> & { variants: Record<VariantKey, PayloadVariant> }
   /** By the hash that layers carry. */
   assets: Record<string, PayloadAsset>
 }
@@ -58,9 +58,9 @@ async function embed({ src, originalName }: Picture): Promise<PayloadAsset> {
 
 export async function buildSlidePayload(slide: StoreSlide): Promise<SlideClipboardPayload> {
   const variants = Object.entries(slide.variants).map(([key, variant]): [VariantKey, PayloadVariant] => {
-    const { canvasSize, backgroundColor, backgroundUrl } = variant
-    const background = { ...(backgroundColor && { backgroundColor }), ...(backgroundUrl && { backgroundUrl }) }
-    return [key, { key, layers: getVariantLayers(slide, key), canvasSize, ...background }]
+    const { canvasSize, autoAdvance } = variant
+    const layers = getVariantLayers(slide, key)
+    return [key, { key, layers, canvasSize, ...lookOf(variant), ...(autoAdvance && { autoAdvance }) }]
   })
   const assets: Record<string, PayloadAsset> = {}
   for (const [hash, picture] of collectImageAssets(variants.flatMap(([, variant]) => variant.layers))) {
@@ -71,9 +71,9 @@ export async function buildSlidePayload(slide: StoreSlide): Promise<SlideClipboa
       console.warn(`[copySlideToClipboard] Failed to embed asset ${hash}:`, error)
     }
   }
-  const { name, slideType } = slide
-  const copy = { name, ...(slideType && { slideType }), variants: Object.fromEntries(variants) }
-  return { type: 'hesk-slide', version: 1, slide: copy, assets }
+  const { name, slideType, groupId, notes } = slide
+  const fields = { name, ...(slideType && { slideType }), ...(groupId && { groupId }), ...(notes && { notes }) }
+  return { type: 'hesk-slide', version: 1, slide: { ...fields, variants: Object.fromEntries(variants) }, assets }
 }
 
 /** Null for text that holds no slide. */

@@ -1,4 +1,4 @@
-import { layerBox, unionOfRects } from '../../geometry/transform.ts'
+import { getRotatedBounds, layerBox, unionOfRects, type Rect } from '../../geometry/transform.ts'
 import { createFrameLayer } from '../../layers/factories.ts'
 import { createLayerTree, listOutermost } from '../../layers/layerTree.ts'
 import type { Layer } from '../../layers/layer.ts'
@@ -103,21 +103,34 @@ function groupLayers(set: EditorSet, get: EditorGet, ids: readonly string[]): vo
   hold(set, get, group, joins)
 }
 
+/** A frame cuts off what lies outside it: turned layers need room for their corners, and a group for all it holds now. */
+function boxAround(members: readonly Layer[], contentsOf: (layer: Layer) => Layer[]): Rect {
+  const drawn = members.flatMap((layer) => {
+    const inside = contentsOf(layer).filter(({ type }) => type !== 'group')
+    return inside.length ? inside : [layer]
+  })
+  return unionOfRects(
+    drawn.map((layer) =>
+      layer.rotation ? getRotatedBounds(layer, layer.rotation, layer.pivotOverride) : layerBox(layer),
+    ),
+  )
+}
+
 function wrapLayersInFrame(set: EditorSet, get: EditorGet, ids: readonly string[]): void {
   const members = findMembers(get, ids, 'wrapLayersInFrame')
   if (!members?.length) return
-  const box = unionOfRects(members.map(layerBox))
+  const tree = createLayerTree(get().layers)
+  // What lies in a group is placed like the group itself, so it changes its origin with it.
+  const groupContents = (layer: Layer): Layer[] =>
+    layer.type === 'group' ? tree.childrenOf(layer.id).flatMap((child) => [child, ...groupContents(child)]) : []
+  const box = boxAround(members, groupContents)
   const made = createFrameLayer({ ...box, existingLayers: [] })
   const frame: Layer = {
     ...made,
     ...holderPlace(members),
     frame: { ...made.frame!, autoSizeX: false, autoSizeY: false },
   }
-  const tree = createLayerTree(get().layers)
   const inFrame = ({ x, y }: Layer) => ({ x: x - box.x, y: y - box.y })
-  // What lies in a group is placed like the group itself, so it changes its origin with it.
-  const groupContents = (layer: Layer): Layer[] =>
-    layer.type === 'group' ? tree.childrenOf(layer.id).flatMap((child) => [child, ...groupContents(child)]) : []
   const joins = members.map((layer): LayerChange => {
     return { kind: 'patch', id: layer.id, patch: { parentId: frame.id, ...inFrame(layer) } }
   })

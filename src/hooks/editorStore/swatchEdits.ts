@@ -6,7 +6,8 @@ import { followSwatches } from '../../layers/swatches/propagateSwatch.ts'
 import { slidesInScope, type SwatchScope } from '../../layers/swatches/swatchPanelLists.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { getPrimaryKey } from '../../model/variantKeys.ts'
-import { mapSlideLayers } from '../../model/variantLayers.ts'
+import { mapSlideLayers, withVariantLayers } from '../../model/variantLayers.ts'
+import { refitText } from '../../renderer/text/fitText.ts'
 import { mapRecords } from '../../services/themes/themeSwatches.ts'
 import { writeSlides } from './slideWrites.ts'
 import type { EditorGet, EditorSet } from './state.ts'
@@ -40,6 +41,17 @@ function writeChanged(set: EditorSet, get: EditorGet, next: readonly StoreSlide[
   get().triggerAutoSave?.()
 }
 
+/** Words in another font take another size in their boxes. */
+function refitChangedTexts(before: StoreSlide, slide: StoreSlide): StoreSlide {
+  if (slide === before) return slide
+  return Object.entries(slide.variants).reduce((next, [key, { layers, languageCode: activeLanguage }]) => {
+    const known = new Set(before.variants[key]?.layers)
+    const languages = { activeLanguage, primaryLanguage: slide.primaryLanguage }
+    const fitted = layers.map((layer) => (known.has(layer) ? layer : refitText(layer, languages)))
+    return fitted.some((layer, at) => layer !== layers[at]) ? withVariantLayers(next, key, fitted) : next
+  }, slide)
+}
+
 /** Brings the values beside the links in step with the swatches as they are now. */
 export function spreadSwatches(
   set: EditorSet,
@@ -49,14 +61,10 @@ export function spreadSwatches(
 ): void {
   if (get().activeSlideId) get().saveCurrentLayersToVariant()
   const slides = get().slides.filter(({ fileId }) => !exceptFileId || fileId !== exceptFileId)
-  writeChanged(
-    set,
-    get,
-    followSwatches(
-      slides,
-      ids.flatMap((id) => get().swatches[id] ?? []),
-    ),
-  )
+  const swatches = ids.flatMap((id) => get().swatches[id] ?? [])
+  const followed = followSwatches(slides, swatches)
+  const hasFont = swatches.some(({ kind }) => kind === 'font')
+  writeChanged(set, get, hasFont ? followed.map((slide, at) => refitChangedTexts(slides[at]!, slide)) : followed)
 }
 
 /** The former state of the swatches whose value changed, for undo. */

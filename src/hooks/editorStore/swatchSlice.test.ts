@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from 'vitest'
 import { createFill } from '../../fills/createFill.ts'
 import type { Swatch } from '../../fills/swatchRef.ts'
+import { createTextLayer } from '../../layers/factories.ts'
 import { resolveRenderStateSwatches } from '../../layers/resolvedState.ts'
 import type { SlideRenderState } from '../../layers/renderState.ts'
 import { stampOfSlide } from '../../previews/stillStamps.ts'
@@ -156,4 +157,16 @@ it('locks a colour in use and edits it in every file, as one step for undo', () 
   expect(colors()).toEqual(['#abcdef', '#ABCDEF', '#abcdef', '#000000'])
   getState().redo()
   expect(colors()).toEqual(['#ff0000', '#ff0000', '#ff0000', '#000000'])
+})
+
+it('fits the texts of every slide anew when their font is changed', () => {
+  const title: Swatch = { ...blue, id: 'title', kind: 'font', value: { family: 'Inter' } }
+  getState().addSwatch(title)
+  const made = createTextLayer(0, 0, 'Grace')
+  const text = { ...made.text!, fontFamilyRef: { swatchId: 'title', source: 'project' as const } }
+  const stale = { ...made, width: 900, height: 300, text: { ...text, textFit: 'scale-down', fittedFontSize: 5 } }
+  openSlides([slideOf('1', { 'en.hd': [] }), slideOf('2', { 'en.hd': [stale] })])
+  getState().editFontSwatch('title', 'Lora')
+  const fitted = getState().slides[1]!.layers[0]!.text!
+  expect([fitted.fontFamily, fitted.fittedFontSize]).toEqual(['Lora', undefined])
 })

@@ -6,7 +6,7 @@ import type { LayerChange } from './write.ts'
 /** A box that differs by no more is left as it is. */
 const smallestChangePx = 5
 
-function measuredBox({ text }: Layer): { width: number; height: number } | null {
+function measuredBox({ text }: Layer, primaryLanguage: string): { width: number; height: number } | null {
   const size = text!.fontSize || 24
   const spec = {
     family: text!.fontFamily || 'Arial',
@@ -14,7 +14,7 @@ function measuredBox({ text }: Layer): { width: number; height: number } | null 
     weight: text!.fontWeight ?? 'normal',
     style: text!.fontStyle ?? 'normal',
   }
-  const lines = resolveTextContent(text!.content).split('\n')
+  const lines = resolveTextContent(text!.content, { primaryLanguage }).split('\n')
   const widths = lines.map((line) => {
     if (!line) return 0
     const width = measurePageText(line, spec)
@@ -29,11 +29,11 @@ function measuredBox({ text }: Layer): { width: number; height: number } | null 
   }
 }
 
-/** The changes that bring text boxes to the size of their words. */
-export function fitTextToContent(layers: readonly Layer[], ids: readonly string[]): LayerChange[] {
+/** The changes that bring text boxes to the size of their words in the language. */
+export function fitTextToContent(layers: readonly Layer[], ids: readonly string[], language: string): LayerChange[] {
   return layers.flatMap((layer) => {
     if (!ids.includes(layer.id) || layer.type !== 'text' || !layer.text?.content) return []
-    const box = measuredBox(layer)
+    const box = measuredBox(layer, language)
     if (!box) return []
     const patch = {
       ...(Math.abs(box.width - layer.width) > smallestChangePx && { width: box.width }),

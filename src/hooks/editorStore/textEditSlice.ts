@@ -1,9 +1,11 @@
 import type { Layer } from '../../layers/layer.ts'
+import { refitText } from '../../renderer/text/fitText.ts'
 import { resolveTextContent } from '../../text/resolveText.ts'
 import { applyStyleToRange, buildStructuredText } from '../../text/structuredText.ts'
 import type { StructuredText, TextStyle, TextValue } from '../../text/textValue.ts'
+import { buildResolverContext } from './resolverContext.ts'
 import type { EditorGet, EditorSet, SliceCreator } from './state.ts'
-import { writeLayers } from './write.ts'
+import { diffLayerPatch, writeLayers } from './write.ts'
 
 export interface TextFormatting {
   fontFamily?: string
@@ -74,12 +76,15 @@ function endTextEdit(set: EditorSet, get: EditorGet, content?: TextValue, struct
 
 function applyTextFormat(set: EditorSet, get: EditorGet, style: TextStyle): void {
   const { textSelection: selection } = get()
-  const text = textLayer(get, selection?.layerId)?.text
+  const layer = textLayer(get, selection?.layerId)
+  const text = layer?.text
   if (!selection || !text) return
   const styled = text.structuredText ?? buildStructuredText(resolveTextContent(text.content))
   const range = { start: selection.startIndex, end: selection.endIndex }
-  const patch = { text: { ...text, structuredText: applyStyleToRange(styled, range, style) } }
-  writeLayers(set, get, { kind: 'patch', id: selection.layerId, patch })
+  // Larger letters need a larger box, or a smaller size to fit into it.
+  const restyled = { ...layer, text: { ...text, structuredText: applyStyleToRange(styled, range, style) } }
+  const after = refitText(restyled, buildResolverContext(get()))
+  writeLayers(set, get, { kind: 'patch', id: layer.id, patch: diffLayerPatch(layer, after) })
   get().pushHistory()
 }
 

@@ -9,6 +9,7 @@ import { getLayerFills } from '../fillLists.ts'
 import type { Layer } from '../layer.ts'
 import type { Size } from '../mask.ts'
 import { reflowLayers } from '../reflow/reflowLayers.ts'
+import { relinkTexts } from '../textBinding.ts'
 
 export type TemplateSlide = HeskSlide | StoreSlide
 
@@ -73,8 +74,9 @@ export function lendLayers(
   to: Size,
   ids: ReadonlyMap<string, string>,
   themeId?: string,
+  slideId = template.id,
 ): Layer[] {
-  const layers = remapLayerIds(templateLayersAtSize(template, key, to), ids)
+  const layers = relinkTexts(remapLayerIds(templateLayersAtSize(template, key, to), ids), ids, slideId)
   stampTemplateProvenance(layers, themeId, template.id)
   return layers
 }

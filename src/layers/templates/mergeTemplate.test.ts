@@ -3,8 +3,12 @@ import { engine } from '../../content/pour/engineFixture.ts'
 import { createFill } from '../../fills/createFill.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { createMainVariant } from '../../model/slides.ts'
+import { textEngine } from '../../services/content/textEngine.ts'
+import { buildStructuredText } from '../../text/structuredText.ts'
+import { clicksOfLayer } from '../buildSteps.ts'
 import { createShapeLayer, createTextLayer } from '../factories.ts'
 import type { Layer } from '../layer.ts'
+import { textBindingOf } from '../textBinding.ts'
 import { mergeTemplateIntoTarget } from './mergeTemplate.ts'
 import { pickTemplateForSlide } from './pickTemplate.ts'
 
@@ -50,6 +54,59 @@ it('keeps every word, whatever boxes the template has', () => {
   expect(wordsOf(merge([text('a', 'Alone')], onlyPicture).layers)).toEqual(['Alone'])
   const many = ['one', 'two', 'three', 'four'].map((word) => text(word, word, { role: 'heading' }))
   expect(wordsOf(merge(many).layers).join(' ').split(/\s/).toSorted()).toEqual(['four', 'one', 'three', 'two'])
+})
+
+it.each([
+  ['Hello', true],
+  ['Hallo', false],
+])('keeps the words "%s", and their styles: %s', (words, isStyled) => {
+  const layer = text('a', words)
+  const structuredText = buildStructuredText('Hello')
+  const [heading] = merge([{ ...layer, text: { ...layer.text!, structuredText } }]).layers!.filter(({ role }) => role)
+  expect(heading!.text!.content).toBe(words)
+  expect(heading!.text!.structuredText).toEqual(isStyled ? structuredText : undefined)
+})
+
+it('a text that comes line by line on clicks goes on doing so', () => {
+  const points = text('a', 'First\nSecond', { buildStep: 2 })
+  const revealed = { ...points, text: { ...points.text!, revealBy: 'line' } }
+  const heading = merge([revealed]).layers!.find(({ role }) => role === 'heading')!
+  expect(clicksOfLayer(heading)).toEqual({ first: 2, last: 3 })
+})
+
+const repeating = (layer: Layer, layerId: string): Layer => {
+  const dataBinding = { enabled: true, source: 'layer', sourceLayer: { slideId: 'x', layerId } }
+  return { ...layer, text: { ...layer.text!, dataBinding } }
+}
+it('texts that repeat another go on doing so, in the template and on the slide', () => {
+  const echo = repeating(text('echo', 'Title', { zIndex: 3 }), 'h')
+  const withEcho = slide('t', { hd: [text('h', 'Title', { role: 'heading' }, 120), echo] })
+  const own = [text('a', 'Easter', {}, 90), repeating(text('b', 'Easter', { y: 800 }, 20), 'a')]
+  for (const [layers, into] of [
+    [own.slice(0, 1), withEcho],
+    [own, template],
+  ] as const) {
+    const merged = merge(layers, into).layers!
+    const heading = merged.find(({ role }) => role === 'heading')!
+    const follower = merged.find((layer) => layer.text?.['dataBinding'])!
+    expect(follower.text!.content).toBe('Easter')
+    expect(textBindingOf(follower)!.sourceLayer).toEqual({ slideId: 'x', layerId: heading.id })
+  }
+})
+
+it('fits the words of each language into the box of the template', () => {
+  const literal = { values: { en: 'Grace', de: 'Gnade um Gnade '.repeat(30) } }
+  const words = text('a', '')
+  const layers = [{ ...words, text: { ...words.text!, content: { literal } } }]
+  const inEnglish = slide('x', { hd: layers }, { designRole: 'title' })
+  const german = createMainVariant('de', 'hd', layers, hd)
+  const target = { ...inEnglish, variants: { ...inEnglish.variants, 'de.hd.main': german } }
+  const { variants } = mergeTemplateIntoTarget(target, template, { ...options, engine: textEngine })
+  const sizeIn = (language: string) => {
+    const heading = variants[`${language}.hd.main`]!.layers.find(({ role }) => role === 'heading')!.text!
+    return heading.fittedFontSize ?? heading.fontSize
+  }
+  expect(sizeIn('de')).toBeLessThan(sizeIn('en') / 2)
 })
 
 it('takes back what the last theme lent, and nothing that the user put there', () => {

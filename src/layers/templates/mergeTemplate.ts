@@ -12,6 +12,7 @@ import { hasBroadcastMask } from '../broadcastMask.ts'
 import { getLayerFills, withLayerFills } from '../fillLists.ts'
 import { fitLayersToCanvas } from '../fitLayers.ts'
 import type { Layer } from '../layer.ts'
+import { textBindingOf } from '../textBinding.ts'
 import { assetHashOf, findTemplateVariant, freshIds, lendLayers, mediaFillOf } from './lendTemplate.ts'
 import { pickTemplateForSlide } from './pickTemplate.ts'
 import { applyableTemplateSlides, templateCandidates } from './themeApplyPlan.ts'
@@ -92,7 +93,7 @@ function placeMediaInLayer(box: Layer, source: Layer): Layer {
     }
   })
   const { templateProvenance: _lent, ...own } = box
-  return { ...own, ...withLayerFills(box, fills) }
+  return { ...own, ...(source.buildStep && { buildStep: source.buildStep }), ...withLayerFills(box, fills) }
 }
 
 const byDepth = (layers: readonly Layer[]) => layers.toSorted((a, b) => a.zIndex - b.zIndex)
@@ -117,6 +118,21 @@ function retargetCarriedAnchors(own: readonly Layer[], texts: readonly Layer[], 
     const box = merged.find((one) => one.type === 'text' && one.role === role.get(target))
     const { anchor, ...free } = layer
     return box ? { ...free, anchor: { ...anchor!, targetLayerId: box.id } } : free
+  })
+}
+
+/** A text that repeated one whose words now stand in the template's box repeats that box. */
+function relinkRepeats(layers: readonly Layer[]): Layer[] {
+  const known = new Set(layers.map(({ id }) => id))
+  const wordsOf = ({ text }: Layer) => JSON.stringify(text?.content)
+  return layers.map((layer) => {
+    const binding = textBindingOf(layer)
+    const { sourceLayer } = binding ?? {}
+    if (binding?.source !== 'layer' || !sourceLayer || known.has(sourceLayer.layerId)) return layer
+    const leader = layers.find((one) => textBindingOf(one)?.source !== 'layer' && wordsOf(one) === wordsOf(layer))
+    if (!leader) return layer
+    const dataBinding = { ...binding, sourceLayer: { ...sourceLayer, layerId: leader.id } }
+    return { ...layer, text: { ...layer.text!, dataBinding } }
   })
 }
 
@@ -158,7 +174,8 @@ function mergeLayers(variant: StoreVariant, target: readonly Layer[], context: M
   const carried = context.carryDecorations
     ? retargetCarriedAnchors(structuredClone([...own, ...waiting]), texts, merged)
     : []
-  return resolveLayerAnchors(stack(merged, carried, Math.max(-Infinity, ...texts.map((text) => text.zIndex))))
+  const topText = Math.max(-Infinity, ...texts.map((text) => text.zIndex))
+  return resolveLayerAnchors(relinkRepeats(stack(merged, carried, topText)))
 }
 
 /** What stays the slide's own in every look. A background that came with a theme goes with it. */
@@ -207,7 +224,7 @@ export function mergeTemplateIntoTarget(target: StoreSlide, template: StoreSlide
   const merge = (donorKey: VariantKey, own: Partial<StoreVariant>, content: readonly Layer[]): StoreVariant => {
     const { thumbnail: _old, transition: _given, layers: _lent, ...donor } = template.variants[donorKey]!
     const variant = { ...structuredClone(donor), ...own, updatedAt: Date.now(), thumbnailDirty: true }
-    const layers = lendLayers(template, donorKey, variant.canvasSize, ids, options.themeId)
+    const layers = lendLayers(template, donorKey, variant.canvasSize, ids, options.themeId, target.id)
     return {
       ...variant,
       layers: mergeLayers({ ...variant, layers }, content, { ...options, designRole: target.designRole }),

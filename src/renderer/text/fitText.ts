@@ -1,5 +1,6 @@
 import type { Layer, TextRecord } from '../../layers/layer.ts'
 import { textLimits } from '../../text/fontOptions.ts'
+import type { TextContext } from '../../text/textValue.ts'
 import { layoutTextLayer } from './layoutTextLayer.ts'
 import { shownTextLayer, type ShownTextContext } from './shownText.ts'
 import { getTextBoxGeometry, isTextLayer, type TextLayer } from './textLayout.ts'
@@ -108,12 +109,16 @@ export function computeFittedFontSize(
   return { text: { ...text, fittedFontSize: size } as TextRecord }
 }
 
-/** The size of growing text, then the font size of text that fits its box. */
-export function refitText(layer: Layer): Layer {
+/** The size of growing text, then the font size of text that fits its box; of several languages, in the active one. */
+export function refitText(
+  layer: Layer,
+  languages: Partial<Pick<TextContext, 'activeLanguage' | 'primaryLanguage'>>,
+): Layer {
   if (layer.type !== 'text') return layer
-  const size = computeTextAutoSize(layer)
+  const measure: MeasureTextLayer = (one) => measureTextForAutoSize(one, languages)
+  const size = computeTextAutoSize(layer, measure)
   const sized = size ? { ...layer, ...size } : layer
-  const fitted = computeFittedFontSize(sized)
+  const fitted = computeFittedFontSize(sized, measure)
   return fitted ? { ...sized, ...fitted } : sized
 }
 

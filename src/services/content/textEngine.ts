@@ -1,7 +1,7 @@
 import type { Measurer, TextEngine } from '../../content/pour/textSlots.ts'
 import { facesOf } from '../../content/projection/fontPins.ts'
 import type { Layer } from '../../layers/layer.ts'
-import { computeFittedFontSize } from '../../renderer/text/fitText.ts'
+import { computeFittedFontSize, measureTextForAutoSize } from '../../renderer/text/fitText.ts'
 import { layoutTextLayer } from '../../renderer/text/layoutTextLayer.ts'
 import { shownTextLayer } from '../../renderer/text/shownText.ts'
 import { applyTextCase } from '../../text/listsAndCase.ts'
@@ -26,7 +26,13 @@ const measure: Measurer = (
 }
 export const createTextMeasurer = (): Measurer => measure
 /** Measures with the layout that draws the slides. */
-export const textEngine: TextEngine = { measure, fit: (layer) => ({ ...layer, ...computeFittedFontSize(layer) }) }
+export const textEngine: TextEngine = {
+  measure,
+  fit: (layer, activeLanguage = '') => ({
+    ...layer,
+    ...computeFittedFontSize(layer, (one) => measureTextForAutoSize(one, { activeLanguage })),
+  }),
+}
 export const laidOutHeight = (layer: Layer): number =>
   layer.text?.content ? layoutTextLayer(shownTextLayer(layer)).inkHeight : 0
 

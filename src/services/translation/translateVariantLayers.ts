@@ -91,5 +91,5 @@ export async function translateVariantLayers(
     const text = countTexts(layer, languages) ? await translateRecord(layer.text!, languages, translate) : layer.text
     translated.push({ ...layer, ...(text && { text }) })
   }
-  return translated.map(refitText)
+  return translated.map((layer) => refitText(layer, { activeLanguage: to, primaryLanguage: from }))
 }

@@ -18,3 +18,18 @@ it('sends an overlay in each of its languages', () => {
     'de.hd.main': 'Willkommen',
   })
 })
+
+it('sends a text that repeats another in the language of its variant', () => {
+  const canvasSize = { width: 1920, height: 1080 }
+  const dataBinding = { enabled: true, source: 'layer', sourceLayer: { slideId: 's', layerId: 'title' } }
+  const variantOf = (words: string) => {
+    const [title, echo] = ['title', 'echo'].map((id) => ({ ...createTextLayer(0, 0, words), id }))
+    return { canvasSize, layers: [title!, { ...echo!, text: { ...echo!.text!, dataBinding } }] }
+  }
+  const variants = { 'en.hd.main': variantOf('Welcome'), 'de.hd.main': variantOf('Willkommen') }
+  const slide = { id: 's', primaryLanguage: 'en', primaryFormatId: 'hd', variants }
+  const activePresentation = { slides: [slide] } as unknown as HeskFile
+  const input = { activePresentation, phoneFormatId: 'hd', values: {}, scope: {} } as unknown as ComposeInput
+  const sent = composeLiveSnapshot(input).slides[0]!.variants['de.hd.main']!
+  expect(sent.layers.map(({ text }) => text?.content)).toEqual(['Willkommen', 'Willkommen'])
+})

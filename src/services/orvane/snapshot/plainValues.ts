@@ -22,6 +22,8 @@ export interface BindingSources {
   scope: ResolveScope
   /** Where texts are looked for that other texts follow. */
   slides: readonly HeskSlide[]
+  /** Looked through first: the same slide in the same language. */
+  beside?: readonly Layer[]
 }
 
 function bindingOf({ text }: Layer): DataBinding | undefined {
@@ -29,7 +31,12 @@ function bindingOf({ text }: Layer): DataBinding | undefined {
   return binding?.enabled === false ? undefined : binding
 }
 
-function findBindingSourceLayer(source: NonNullable<DataBinding['sourceLayer']>, slides: readonly HeskSlide[]) {
+function findBindingSourceLayer(
+  source: NonNullable<DataBinding['sourceLayer']>,
+  { slides, beside = [] }: BindingSources,
+): Layer | undefined {
+  const near = source.formatId ? undefined : beside.find(({ id, text }) => text && id === source.layerId)
+  if (near) return near
   const slide = slides.find(({ id }) => id === source.slideId)
   const layers = (slide && (slide.variants[source.formatId ?? ''] ?? pickVariantEntry(slide)?.[1]))?.layers ?? []
   const texts = layers.filter(({ type }) => type === 'text')
@@ -46,7 +53,7 @@ function resolveBindingChange(layer: Layer, from: BindingSources, visited = new 
     const content = binding?.template ? fillTemplate(binding.template, from.scope) : null
     return content === null ? null : { content }
   }
-  const source = binding.sourceLayer && findBindingSourceLayer(binding.sourceLayer, from.slides)
+  const source = binding.sourceLayer && findBindingSourceLayer(binding.sourceLayer, from)
   if (!source?.text || visited.has(layer.id)) return null
   const { content, songLines } = { ...source.text, ...resolveBindingChange(source, from, visited.add(layer.id)) }
   return { content: resolveTextContent(content, from.values), ...(Array.isArray(songLines) && { songLines }) }
@@ -111,5 +118,7 @@ const resolveLayerForSnapshot = (layer: Layer, from: BindingSources): Layer =>
   )
 
 /** Copies in which every colour, font, word and bound picture is a plain value. */
-export const bakeLayerBindings = (layers: readonly Layer[], from: BindingSources): Layer[] =>
-  resolveLayersToLiteralRefs(layers, from.values).map((layer) => resolveLayerForSnapshot(layer, from))
+export function bakeLayerBindings(layers: readonly Layer[], from: BindingSources): Layer[] {
+  const beside = resolveLayersToLiteralRefs(layers, from.values)
+  return beside.map((layer) => resolveLayerForSnapshot(layer, { ...from, beside }))
+}

@@ -56,7 +56,11 @@ export function placementOf(layer: Layer, tree: LayerTree): Placement & { isUpri
   return {
     box: { x: centre.x - width / 2, y: centre.y - height / 2, width, height, rotation },
     scale: Math.abs(scaleY),
-    opacity: [layer, ...holdersOf(layer, tree)].reduce((share, { opacity }) => share * opacity, 1),
+    // Slides don't fade groups either.
+    opacity: [layer, ...holdersOf(layer, tree)].reduce(
+      (share, { type, opacity }) => (type === 'group' ? share : share * opacity),
+      1,
+    ),
     isUpright: Math.abs(scaleX - scaleY) < 0.01 && Math.abs(skewX) < 0.01,
   }
 }
