@@ -10,12 +10,6 @@ async function readPicture(): Promise<Blob | null> {
   return null
 }
 
-/** Tells two pictures apart; null when the system's clipboard holds none. */
-export const readPictureMark = async (): Promise<string | null> => {
-  const picture = await readPicture().catch(() => null)
-  return picture && `${picture.type} ${picture.size}`
-}
-
 /** Puts a picture that another program copied onto the slide, and into the project where that is possible. */
 export async function pastePicture(getState: () => EditorState): Promise<void> {
   // Another program may own the clipboard, or hold nothing that the page may read.
