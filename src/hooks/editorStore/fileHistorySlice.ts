@@ -177,7 +177,9 @@ function commit(set: EditorSet, get: EditorGet): void {
     return
   }
   const entry = entryOf(get(), open)
-  releaseMutationStep(get, { keep: entry !== null })
+  // Among the steps of another file, it would bar the way to those before it.
+  const isOfOpenFile = open.fileId === get().activeFileId
+  releaseMutationStep(get, { keep: entry !== null && isOfOpenFile })
   set({ openFileMutation: null })
   if (!entry) {
     noteDocumentSteps(get)
@@ -190,6 +192,7 @@ function commit(set: EditorSet, get: EditorGet): void {
     historyIndex: 0,
     historyAfter: state.historyAfter.filter((left) => left.fileId !== open.fileId),
   }))
+  if (!isOfOpenFile) noteDocumentSteps(get)
 }
 
 /** Brings document and working copy to the restored slides, before anything can save the old layers over them. */

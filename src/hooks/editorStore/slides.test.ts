@@ -216,6 +216,22 @@ it.each([false, true])('takes back one change after the other, whole slides too,
   expect(states()).toEqual([2, 'themed'])
 })
 
+it.each([false, true])("a change of another file's slides leaves this one's undo, live collaboration %s", (isLive) => {
+  openSlides(three())
+  const other = slideOf('z', { 'en.hd': [box('za')] }, { fileId: 'g' })
+  setState((state) => ({ slides: [...state.slides, other] }))
+  openDocument({ isLive })
+  edit(1)
+  getState().beginFileMutation('g', 'Apply theme')
+  getState().updateVariant('z', 'en.hd.main', { layers: [box('themed')] })
+  getState().commitFileMutation()
+  const states = () => [getState().layers[0]!.x, slide('z').layers[0]!.id]
+  getState().undo()
+  expect(states()).toEqual([0, 'themed'])
+  getState().redo()
+  expect(states()).toEqual([1, 'themed'])
+})
+
 it.each([false, true])('undo of slides keeps notes and names written since, live collaboration %s', (isLive) => {
   openSlides(three())
   openDocument({ isLive })
