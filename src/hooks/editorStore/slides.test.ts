@@ -7,6 +7,7 @@ import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
 import { clearImageCache } from '../../renderer/canvas2d/pictures.ts'
 import { destroySharedEngine } from '../../renderer/engine/registry.ts'
 import { saveState } from '../saving/saveState.ts'
+import { assetPorts } from '../../services/projectFolder/assets/assetPorts.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { openDocument } from './documentFixture.ts'
 import { box, openSlides, slideOf } from './storeFixture.ts'
@@ -230,6 +231,18 @@ it.each([false, true])("a change of another file's slides leaves this one's undo
   expect(states()).toEqual([0, 'themed'])
   getState().redo()
   expect(states()).toEqual([1, 'themed'])
+})
+
+it.each([false, true])('media that undo can bring back count as used, live collaboration %s', (isLive) => {
+  openSlides([slideOf('1', { 'en.hd': [box('a', { assetHash: 'f00dcafe01' } as never)] }), ...three().slice(1)])
+  openDocument({ isLive })
+  getState().deleteLayer('a')
+  getState().pushHistory(true)
+  getState().setActiveSlide('2')
+  expect(JSON.stringify(getState().slides)).not.toContain('f00dcafe01')
+  expect(assetPorts.mentionedInEditor()).toContain('f00dcafe01')
+  getState().undo()
+  expect(getState().layers[0]).toMatchObject({ assetHash: 'f00dcafe01' })
 })
 
 it.each([false, true])('undo of slides keeps notes and names written since, live collaboration %s', (isLive) => {
