@@ -11,7 +11,15 @@ import {
   releaseMutationStep,
   stepMutationThroughDocument,
 } from './documentSteps.ts'
-import { changedFileLists, fileListsOf, listedPlace, mirrorFileLists, pickLists, type FileLists } from './fileLists.ts'
+import {
+  changedFileLists,
+  fileListsOf,
+  heldPlace,
+  listedPlace,
+  mirrorFileLists,
+  pickLists,
+  type FileLists,
+} from './fileLists.ts'
 import {
   compareSlides,
   estimateBytes,
@@ -211,7 +219,8 @@ function reload(set: EditorSet, get: EditorGet, entry: FileMutationEntry, previo
     set({ activeSlideId: next?.id ?? null, ...(!next && { layers: [], selectedLayerIds: [] }) })
   }
   const current = currentPlace(get())
-  const place = current && entry.listsBefore ? listedPlace(get(), current) : current
+  const listed = current && entry.listsBefore ? listedPlace(get(), current) : current
+  const place = listed && heldPlace(get(), listed)
   try {
     if (place) enterVariant(set, get, place, { setAddress: true })
   } catch (error) {
