@@ -233,12 +233,12 @@ it.each([false, true])("a change of another file's slides leaves this one's undo
   expect(states()).toEqual([1, 'themed'])
 })
 
-it.each([false, true])('media that undo can bring back count as used, live collaboration %s', (isLive) => {
+it.each([false, true])('media that undo can bring back count as used, live collaboration %s', async (isLive) => {
   openSlides([slideOf('1', { 'en.hd': [box('a', { assetHash: 'f00dcafe01' } as never)] }), ...three().slice(1)])
   openDocument({ isLive })
   getState().deleteLayer('a')
   getState().pushHistory(true)
-  getState().setActiveSlide('2')
+  await getState().setActiveSlide('2')
   expect(JSON.stringify(getState().slides)).not.toContain('f00dcafe01')
   expect(assetPorts.mentionedInEditor()).toContain('f00dcafe01')
   getState().undo()
