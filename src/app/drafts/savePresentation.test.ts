@@ -12,6 +12,7 @@ import {
   wordsOf,
 } from '../../hooks/saving/savingFixture.ts'
 import { TroubledBackend } from '../../services/projectFolder/storage/troubledBackend.ts'
+import type { Playlist } from '../../services/playlists/records.ts'
 import { resolveFileNameConflict, useFileNameConflict } from './fileNameConflict.ts'
 import { savePresentation } from './savePresentation.ts'
 
@@ -37,6 +38,14 @@ it('removes the file that makes room only once the new one is on the disk', asyn
   expect(await save()).toBe(false)
   expect(wordsOf(await fileOnDisk(disk, 'Sunday'))).toEqual({ s: 'old words' })
   disk.failingWrites = []
+  const row = (id: string) => ({ kind: 'item', id, ref: { source: 'hesk', projectId: 'p', fileId: id } }) as never
+  let playlist = { id: 'easter', items: [row('Sunday'), row('b')] } as unknown as Playlist
+  setState({
+    playlists: [playlist],
+    refreshPlaylists: async () => {},
+    mutatePlaylist: async (_root, _id, change) => (playlist = change(playlist)),
+  })
   expect(await save()).toBe(true)
+  expect(playlist.items).toMatchObject([{ id: 'Sunday', ref: { projectId: 'p', fileId } }, { ref: { fileId: 'b' } }])
   expect(await fileOnDisk(disk, 'Sunday')).toMatchObject({ id: fileId })
 })

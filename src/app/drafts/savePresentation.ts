@@ -1,3 +1,4 @@
+import { changePlaylistItems } from '../../hooks/playlists/runningPlaylist.ts'
 import { ensureLibraryProject, makeLibraryProject } from '../../hooks/projectFolder/importTarget.ts'
 import { keepDraft } from '../../hooks/saving/fileActions.ts'
 import { buildFileContent } from '../../hooks/saving/fileContent.ts'
@@ -7,6 +8,7 @@ import { saveState } from '../../hooks/saving/saveState.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import { toastService } from '../../services/app/toastService.ts'
 import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
+import type { PlaylistItem } from '../../services/playlists/records.ts'
 import { fileNameForName, foldName, freeName, storeFileFilename } from '../../services/projectFolder/fileNames.ts'
 import { isSameFolder } from '../../services/projectFolder/library/folderPaths.ts'
 import { ensureLibraryReady } from '../../services/projectFolder/library/libraryReady.ts'
@@ -92,10 +94,26 @@ async function placeDraft(draft: StoreFile, name: string, folder: string): Promi
   return { id: draft.id, missing: [] }
 }
 
+/** Else the rows of next Sunday would say that their presentation is missing. */
+async function followInPlaylists(from: string, to: string): Promise<void> {
+  await get().refreshPlaylists('')
+  const follow = (row: PlaylistItem): PlaylistItem =>
+    row.kind === 'item' && row.ref.source === 'hesk' && row.ref.fileId === from
+      ? { ...row, ref: { ...row.ref, fileId: to } }
+      : row
+  for (const { id, items } of get().playlists)
+    if (items.some((row) => follow(row) !== row)) await changePlaylistItems(id, (rows) => rows.map(follow))
+}
+
 /** Only now, with the new file on the disk, the old one goes. */
 async function takePlaceOf(filename: string, fileId: string, name: string): Promise<void> {
   const old = get().files.find((file) => file.id !== fileId && storeFileFilename(file) === filename)
-  if (old) get().deleteFile(old.id)
+  if (old) {
+    get().deleteFile(old.id)
+    await followInPlaylists(old.id, fileId).catch((error: unknown) =>
+      console.warn('[savePresentation] playlists still name the replaced file:', error),
+    )
+  }
   await filesPlaced()
   get().renameFile(fileId, name)
   await get().flushAutoSaveNow()

@@ -13,6 +13,11 @@ export function RefuseEditDialog() {
   const { slideId, variantKey, slideName, note } = prompt
   const lacksTheme = prompt.reason === 'theme-missing'
   const dismiss = () => getState().dismissRefuseEditPrompt()
+  const detach = () => {
+    getState().detachVariantForEditing(slideId, variantKey)
+    // Somebody else may have deleted the slide, or made it a design, while this was open.
+    dismiss()
+  }
   return (
     <DialogFrame
       title={
@@ -23,9 +28,7 @@ export function RefuseEditDialog() {
       actions={
         <>
           <QuietButton onClick={dismiss}>Cancel</QuietButton>
-          <MainButton onClick={() => getState().detachVariantForEditing(slideId, variantKey)}>
-            Edit this slide as a design instead
-          </MainButton>
+          <MainButton onClick={detach}>Edit this slide as a design instead</MainButton>
         </>
       }
     >

@@ -11,7 +11,15 @@ import {
   releaseMutationStep,
   stepMutationThroughDocument,
 } from './documentSteps.ts'
-import { changedFileLists, fileListsOf, listedPlace, mirrorFileLists, pickLists, type FileLists } from './fileLists.ts'
+import {
+  changedFileLists,
+  fileListsOf,
+  heldPlace,
+  listedPlace,
+  mirrorFileLists,
+  pickLists,
+  type FileLists,
+} from './fileLists.ts'
 import {
   compareSlides,
   estimateBytes,
@@ -177,7 +185,9 @@ function commit(set: EditorSet, get: EditorGet): void {
     return
   }
   const entry = entryOf(get(), open)
-  releaseMutationStep(get, { keep: entry !== null })
+  // Among the steps of another file, it would bar the way to those before it.
+  const isOfOpenFile = open.fileId === get().activeFileId
+  releaseMutationStep(get, { keep: entry !== null && isOfOpenFile })
   set({ openFileMutation: null })
   if (!entry) {
     noteDocumentSteps(get)
@@ -190,6 +200,7 @@ function commit(set: EditorSet, get: EditorGet): void {
     historyIndex: 0,
     historyAfter: state.historyAfter.filter((left) => left.fileId !== open.fileId),
   }))
+  if (!isOfOpenFile) noteDocumentSteps(get)
 }
 
 /** Brings document and working copy to the restored slides, before anything can save the old layers over them. */
@@ -208,7 +219,8 @@ function reload(set: EditorSet, get: EditorGet, entry: FileMutationEntry, previo
     set({ activeSlideId: next?.id ?? null, ...(!next && { layers: [], selectedLayerIds: [] }) })
   }
   const current = currentPlace(get())
-  const place = current && entry.listsBefore ? listedPlace(get(), current) : current
+  const listed = current && entry.listsBefore ? listedPlace(get(), current) : current
+  const place = listed && heldPlace(get(), listed)
   try {
     if (place) enterVariant(set, get, place, { setAddress: true })
   } catch (error) {

@@ -15,7 +15,7 @@ export const pickLists = (state: FileLists, named: Partial<FileLists>): Partial<
   ...(named.availableFormats && { availableFormats: state.availableFormats }),
   ...(named.availableLanguages && { availableLanguages: state.availableLanguages }),
 })
-/** Of the lists before, those that are others now. The rest may change since without a step, as by a translation. */
+/** Of the lists before, those that are others now. The rest may change since without a step. */
 export const changedFileLists = (before: FileLists, now: FileLists): Partial<FileLists> => ({
   ...(before.availableFormats !== now.availableFormats && { availableFormats: before.availableFormats }),
   ...(before.availableLanguages !== now.availableLanguages && { availableLanguages: before.availableLanguages }),
@@ -40,5 +40,18 @@ export function listedPlace(state: FileLists, place: VariantPlace): VariantPlace
     ...place,
     ...(!hasFormat && { formatId: formats[0]!.id, snapshotId: 'main' }),
     ...(!hasLanguage && { languageCode: languages[0]!.code, snapshotId: 'main' }),
+  }
+}
+
+/** The same place in a language that its slide has: in another one an empty slide would be made and shown. */
+export function heldPlace({ slides }: Pick<EditorState, 'slides'>, place: VariantPlace): VariantPlace {
+  const slide = slides.find(({ id }) => id === place.slideId)
+  const languages = Object.values(slide?.variants ?? {}).map(({ languageCode }) => languageCode)
+  if (!slide || !languages.length || languages.includes(place.languageCode)) return place
+  const { primaryLanguage } = slide
+  return {
+    ...place,
+    languageCode: languages.includes(primaryLanguage) ? primaryLanguage : languages[0]!,
+    snapshotId: 'main',
   }
 }

@@ -176,6 +176,40 @@ it('translates a slide that was only looked at in the other language, and shows 
   expect(slide('1').variants['de.hd.main']!.layers[0]!.text!.content).toBe('Gnade')
 })
 
+it.each([
+  [true, ['en']],
+  [false, ['en']],
+  [true, ['en', 'de']],
+])('takes back a translation as one step (live: %s, languages before: %s)', async (isLive, before) => {
+  openSlides([slideOf('1', { 'en.hd': [words('a')] }), slideOf('2', { 'en.hd': [words('b', 'Mercy')] })])
+  setState({ availableLanguages: languages(...before) })
+  openDocument({ isLive })
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  vi.spyOn(translationRegistry, 'translate').mockResolvedValue({ translated: 'Gnade', providerId: 'test' })
+  getState().updateLayer('a', { x: 5 })
+  getState().pushHistory(true)
+  const result = getState().translateAllVariants(german)
+  await vi.runAllTimersAsync()
+  expect(await result).toEqual({ ok: true })
+  const states = () => [
+    getState().availableLanguages.length,
+    getState().activeLanguageCode,
+    keysOf('1').length + keysOf('2').length,
+    getState().layers.map(({ x, text }) => [x, text?.content]),
+  ]
+  expect(states()).toEqual([2, 'de', 4, [[5, 'Gnade']]])
+  getState().undo()
+  expect(states()).toEqual([before.length, 'en', 2, [[5, 'Grace']]])
+  getState().undo()
+  expect(getState().layers[0]!.x).toBe(0)
+  getState().redo()
+  getState().redo()
+  expect([getState().availableLanguages.length, keysOf('1').length + keysOf('2').length]).toEqual([2, 4])
+  getState().setActiveLanguageCode('de')
+  expect(getState().layers[0]!.text!.content).toBe('Gnade')
+  forgetAllCollabDocuments()
+})
+
 it('translates what only the primary language has, and keeps what is done when one fails', async () => {
   openSlides([slideOf('1', { 'en.hd': [words('a')] }), slideOf('2', { 'en.hd': [words('b', 'Mercy')] })])
   const other = { ...slideOf('other', { 'en.hd': [words('c')] }), fileId: 'g' }

@@ -7,6 +7,7 @@ import { switchLiveCollab } from '../collabDocument/liveCollabSwitch.ts'
 import { clearImageCache } from '../../renderer/canvas2d/pictures.ts'
 import { destroySharedEngine } from '../../renderer/engine/registry.ts'
 import { saveState } from '../saving/saveState.ts'
+import { assetPorts } from '../../services/projectFolder/assets/assetPorts.ts'
 import { useEditorStore } from '../useEditorStore.ts'
 import { openDocument } from './documentFixture.ts'
 import { box, openSlides, slideOf } from './storeFixture.ts'
@@ -214,6 +215,34 @@ it.each([false, true])('takes back one change after the other, whole slides too,
   expect(states()).toEqual([0, '2a'])
   for (const _press of [1, 2, 3]) getState().redo()
   expect(states()).toEqual([2, 'themed'])
+})
+
+it.each([false, true])("a change of another file's slides leaves this one's undo, live collaboration %s", (isLive) => {
+  openSlides(three())
+  const other = slideOf('z', { 'en.hd': [box('za')] }, { fileId: 'g' })
+  setState((state) => ({ slides: [...state.slides, other] }))
+  openDocument({ isLive })
+  edit(1)
+  getState().beginFileMutation('g', 'Apply theme')
+  getState().updateVariant('z', 'en.hd.main', { layers: [box('themed')] })
+  getState().commitFileMutation()
+  const states = () => [getState().layers[0]!.x, slide('z').layers[0]!.id]
+  getState().undo()
+  expect(states()).toEqual([0, 'themed'])
+  getState().redo()
+  expect(states()).toEqual([1, 'themed'])
+})
+
+it.each([false, true])('media that undo can bring back count as used, live collaboration %s', async (isLive) => {
+  openSlides([slideOf('1', { 'en.hd': [box('a', { assetHash: 'f00dcafe01' } as never)] }), ...three().slice(1)])
+  openDocument({ isLive })
+  getState().deleteLayer('a')
+  getState().pushHistory(true)
+  await getState().setActiveSlide('2')
+  expect(JSON.stringify(getState().slides)).not.toContain('f00dcafe01')
+  expect(assetPorts.mentionedInEditor()).toContain('f00dcafe01')
+  getState().undo()
+  expect(getState().layers[0]).toMatchObject({ assetHash: 'f00dcafe01' })
 })
 
 it.each([false, true])('undo of slides keeps notes and names written since, live collaboration %s', (isLive) => {

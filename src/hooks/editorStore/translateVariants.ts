@@ -55,18 +55,19 @@ function writeTranslation(get: EditorGet, { slideId, target }: Job, patch: Parti
   if (openKey && openKey === findVariantKey(slide, placeKey(target))) get().reloadWorkingCopy()
 }
 
-async function translateVariant(get: EditorGet, job: Job, known: Map<string, string>): Promise<void> {
+/** False when there is no need any more. */
+async function translateVariant(get: EditorGet, job: Job, known: Map<string, string>): Promise<boolean> {
   const { slideId, sourceKey, target } = job
   const slide = get().slides.find((one) => one.id === slideId)
   const source = slide?.variants[sourceKey]
-  if (!slide || !source) return
+  if (!slide || !source) return false
   const copy = structuredClone(getVariantLayers(slide, sourceKey)) as Layer[]
   const languages = [slide.primaryLanguage, target.languageCode] as const
   const layers = await translateVariantLayers(copy, ...languages, { mode: 'reviewed', known })
   if (get().activeSlideId === slideId) get().saveCurrentLayersToVariant()
   // In the meantime the slide may have been deleted, or translated by hand.
   const now = get().slides.find((one) => one.id === slideId)
-  if (!now || !missingPlace(now, sourceKey, target.languageCode)) return
+  if (!now || !missingPlace(now, sourceKey, target.languageCode)) return false
   writeTranslation(get, job, {
     layers,
     ...target,
@@ -74,16 +75,22 @@ async function translateVariant(get: EditorGet, job: Job, known: Map<string, str
     canvasSize: source.canvasSize,
     ...lookOf(source),
   })
+  return true
 }
 
-async function runJobs(get: EditorGet, jobs: readonly Job[], onProgress?: TranslationProgress): Promise<void> {
+async function runJobs(
+  get: EditorGet,
+  jobs: readonly Job[],
+  written: Job[],
+  onProgress?: TranslationProgress,
+): Promise<void> {
   const known = new Map<string, string>()
   for (const [index, job] of jobs.entries()) {
     if (!get().slides.some((slide) => slide.id === job.slideId)) continue
     const message = `Translating "${job.slideName}"...`
     onProgress?.(index, jobs.length, message)
     const asked = known.size
-    await translateVariant(get, job, known)
+    if (await translateVariant(get, job, known)) written.push(job)
     onProgress?.(index + 1, jobs.length, message)
     // Public translation services refuse callers that come too fast.
     if (index < jobs.length - 1 && known.size > asked)
@@ -104,14 +111,34 @@ function keepTranslatedLinesWhole(get: EditorGet, jobs: readonly Job[]): void {
   }
 }
 
-function showLanguage(set: EditorSet, get: EditorGet, language: LanguageOption, place: VariantKeyParts): void {
+function listLanguage(set: EditorSet, get: EditorGet, language: LanguageOption): void {
   const { availableLanguages } = get()
-  if (!availableLanguages.some((known) => known.code === language.code)) {
-    set({ availableLanguages: [...availableLanguages, language], isDirty: true })
-    mirrorFileLists(get)
+  if (availableLanguages.some((known) => known.code === language.code)) return
+  set({ availableLanguages: [...availableLanguages, language], isDirty: true })
+  mirrorFileLists(get)
+}
+
+function withoutTranslations(slide: StoreSlide, jobs: readonly Job[]): StoreSlide {
+  const made = jobs.flatMap(({ slideId, target }) =>
+    slideId === slide.id ? findVariantKey(slide, placeKey(target)) : [],
+  )
+  const kept = Object.entries(slide.variants).filter(([key]) => !made.includes(key))
+  return kept.length < Object.keys(slide.variants).length ? { ...slide, variants: Object.fromEntries(kept) } : slide
+}
+
+/** Each was stored as it came, between edits of the person; undo takes all of them back at once. */
+function makeOneStep(set: EditorSet, get: EditorGet, label: string, jobs: readonly Job[], finish: () => void): void {
+  const { activeFileId, openFileMutation } = get()
+  if (!activeFileId || openFileMutation) return finish()
+  get().beginFileMutation(activeFileId, label)
+  set(({ openFileMutation: open }) => ({
+    openFileMutation: open && { ...open, beforeRefs: open.beforeRefs.map((slide) => withoutTranslations(slide, jobs)) },
+  }))
+  try {
+    finish()
+  } finally {
+    get().commitFileMutation()
   }
-  get().switchToVariant({ ...place, languageCode: language.code })
-  get().triggerAutoSave()
 }
 
 export async function translateAllVariants(
@@ -131,14 +158,25 @@ export async function translateAllVariants(
     )
   if (!jobs.length && !isKnown) return { ok: false, reason: 'nothing-to-translate' }
   onProgress?.(0, jobs.length, `Translating to ${language.name}...`)
+  // Another file may have been opened meanwhile.
+  const isOpen = () => get().activeFileId === activeFileId
+  const written: Job[] = []
+  const finish = (change = () => {}) =>
+    isOpen() ? makeOneStep(set, get, `Translate to ${language.name}`, written, change) : change()
   try {
-    await runJobs(get, jobs, onProgress)
-    keepTranslatedLinesWhole(get, jobs)
+    await runJobs(get, jobs, written, onProgress)
+    finish(() => {
+      keepTranslatedLinesWhole(get, jobs)
+      if (isOpen()) listLanguage(set, get, language)
+    })
   } catch (error) {
     console.error('[translateAllVariants] Translation failed:', error)
+    finish()
     return { ok: false, reason: 'error', message: error instanceof Error ? error.message : String(error) }
   }
-  // Another file may have been opened meanwhile.
-  if (get().activeFileId === activeFileId) showLanguage(set, get, language, place)
+  if (isOpen()) {
+    get().switchToVariant({ ...place, languageCode: language.code })
+    get().triggerAutoSave()
+  }
   return { ok: true }
 }

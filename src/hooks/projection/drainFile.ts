@@ -17,7 +17,7 @@ import { crossThemeAssetBoundary } from '../../services/themes/themeBoundary.ts'
 import { mirrorSlides } from '../editorStore/documentMirror.ts'
 import type { DrainOptions } from '../editorStore/projectionSlice.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
-import { withFileMutation } from '../editorStore/withFileMutation.ts'
+import { undoOfNewestMutation, withFileMutation } from '../editorStore/withFileMutation.ts'
 import { versionedPathOf } from '../saving/restoreVersion.ts'
 import { importThemeSwatchesIntoStore } from '../themes/applyTheme.ts'
 import { resolveCurrentProjectPath } from '../themes/currentProject.ts'
@@ -136,7 +136,7 @@ function applyResult(set: EditorSet, get: EditorGet, fileId: string, result: Pro
     writeResult(set, get, fileId, result),
   )
   const told = result.verdicts.find(({ action }) => action === 'reproject-loud')
-  const undo = { label: 'Undo', onClick: () => get().undo() }
+  const undo = { label: 'Undo', onClick: undoOfNewestMutation(get, fileId) }
   if (told) toastService.successWithAction(`${told.note} (${count} ${count === 1 ? 'slide' : 'slides'})`, undo)
 }
 

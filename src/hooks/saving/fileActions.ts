@@ -10,6 +10,7 @@ import { randomBase36 } from '../../model/ids.ts'
 import type { FileKind, HeskFile, StoreFile, StoreSlide } from '../../model/records.ts'
 import { parseVariantKey } from '../../model/variantKeys.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
+import { thumbnailPath } from '../../services/projectFolder/project/reconcileManifestFiles.ts'
 import { forgetCollabDocument, getCollabDocument, registerCollabDocument } from '../collabDocument/documentRegistry.ts'
 import { writeDocumentMetaToDoc } from '../collabDocument/slideSync.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
@@ -200,9 +201,19 @@ export function duplicateFile(store: Store, sourceId: string): string | undefine
   return copy.id
 }
 
+/** Else lists would show the copy without a picture until it is edited. */
+async function copyPicture(get: EditorGet, source: StoreFile, copy: StoreFile): Promise<void> {
+  const service = getProjectFileService()
+  // The name that the copy wanted may have been taken.
+  const placed = get().files.find(({ id }) => id === copy.id) ?? copy
+  const picture = await service.readThumbnail(thumbnailPath(storeFileFilename(source)))
+  if (picture) await service.writeThumbnail(thumbnailPath(storeFileFilename(placed)), picture)
+}
+
 /** From the store when the source is open, so that the copy's slides are those that the store shows; else from disk. */
 async function readCopy(get: EditorGet, source: StoreFile, copy: StoreFile): Promise<HeskFile> {
   const service = getProjectFileService()
+  await copyPicture(get, source, copy).catch(() => {})
   const now = new Date().toISOString()
   const isOpen = isFileContentConfirmed(copy.id)
   const built = isOpen ? await buildFileContent(get(), copy, service) : null

@@ -96,5 +96,7 @@ export async function saveBeforeLeaving(): Promise<boolean> {
     confirmLabel: 'Close and lose changes',
     cancelLabel: 'Keep open',
     confirmColor: 'error',
+    // It comes once the disk has failed or been silent for a while, when the person may be typing again.
+    isCancelFocused: true,
   })
 }

@@ -4,6 +4,7 @@ import { joinAssetPorts, type LibraryAssetRef } from '../../services/projectFold
 import { resolveLibraryAssetRef } from '../../services/projectFolder/assets/libraryAssets.ts'
 import { getCurrentProjectService, type ProjectService } from '../../services/projectFolder/project/ProjectService.ts'
 import { mergeChanges } from '../../services/projectFolder/project/mergeChanges.ts'
+import { getActiveHistory } from '../collabDocument/documentRegistry.ts'
 import { getEditorStore } from '../collabDocument/editorStoreBridge.ts'
 import { buildResolverContext } from '../editorStore/resolverContext.ts'
 import { saveState, swatchesTarget } from './saveState.ts'
@@ -15,10 +16,11 @@ const getState = () => getEditorStore().getState()
 joinAssetPorts({
   addSwatch: (swatch) => getState().addSwatch(swatch),
   mentionedInEditor() {
-    const { layers, slides, swatches, historyStack, fileUndoStack, fileRedoStack } = getState()
+    const { layers, slides, swatches, historyStack, historyBefore, fileUndoStack, fileRedoStack } = getState()
     const own = Object.values(swatches).filter((swatch) => swatch.kind !== 'media')
     // Undo can bring back what no slide shows now.
-    return JSON.stringify([layers, slides, own, historyStack, fileUndoStack, fileRedoStack])
+    const inStore = JSON.stringify([layers, slides, own, historyStack, historyBefore, fileUndoStack, fileRedoStack])
+    return inStore + (getActiveHistory()?.text() ?? '')
   },
   async resolveValueRef(reference, { brandId }) {
     const library = (reference as { library?: LibraryAssetRef }).library

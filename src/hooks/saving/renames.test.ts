@@ -54,12 +54,16 @@ it('tells the console where the presentation that it has loaded lies now', async
   expect(getState().ovcActivePresentationFilePath).toBe(`${folder}/New.hesk`)
 })
 
-it('takes the picture of a file along, by which lists show it', async () => {
+it('takes the picture of a file along, by which lists show it, and gives it to a copy', async () => {
   const pictures = `${getProjectFileService().projectPath}/previews/files`
   await disk.text(`${pictures}/Song_thumb.webp`, 'picture')
   getState().renameFile('Song', 'New')
   await settled()
-  expect(disk.getAllPaths().filter((path) => path.startsWith(pictures))).toEqual([`${pictures}/New_thumb.webp`])
+  const stored = () => disk.getAllPaths().filter((path) => path.startsWith(pictures))
+  expect(stored()).toEqual([`${pictures}/New_thumb.webp`])
+  getState().duplicateFile('Song')
+  await settled()
+  expect(stored()).toEqual([`${pictures}/New_thumb.webp`, `${pictures}/New Copy_thumb.webp`])
 })
 
 it('renames a new file whose first name was taken', async () => {

@@ -73,6 +73,37 @@ it('restyles a whole file in one step that undo takes back, with the words of th
   expect(getState().slides[1]!.layers.map(({ id }) => id)).toEqual(['l'])
 })
 
+it.each([true, false])('undoes the theme from its note, and nothing that came after it (live: %s)', async (isLive) => {
+  const slides = () => [slideOf('a', { 'en.hd': [text('t', 'Easter')] }, { designRole: 'title' })]
+  let press = () => {}
+  vi.spyOn(toastService, 'successWithAction').mockImplementation((_text, { onClick }) => void (press = onClick))
+  const apply = async () => {
+    openSlides(slides())
+    openDocument({ isLive })
+    chooseTheme('paper')
+    await getState().requestThemeApplyToFile()
+    return getState().layers.map(({ id }) => id)
+  }
+  await apply()
+  press()
+  press()
+  expect([getState().layers.map(({ id }) => id), toasts]).toEqual([['t'], []])
+
+  const themed = await apply()
+  const words = () => getState().layers.find(({ text: own }) => own?.content === 'Easter')!
+  getState().updateLayer(words().id, { x: 7 })
+  getState().pushHistory(true)
+  press()
+  expect(getState().layers.map(({ id }) => id)).toEqual(themed)
+  expect([words().x, toasts.length]).toEqual([7, 1])
+  getState().undo()
+  setState({ activeFileId: 'g' })
+  press()
+  expect([getState().layers.map(({ id }) => id), toasts.length]).toEqual([themed, 2])
+  forgetAllCollabDocuments()
+  storeLiveCollabEnabled(false)
+})
+
 it.each([true, false])('writes the new look into the document of the file (live: %s)', async (isLive) => {
   openSlides([
     slideOf('a', { 'en.hd': [text('t', 'Easter')] }, { designRole: 'title' }),

@@ -27,7 +27,7 @@ import type { Theme } from '../../services/themes/themeRecords.ts'
 import { importThemeSwatches, newerThemeSwatches } from '../../services/themes/themeSwatches.ts'
 import { slidesOfActiveFile, writeSlides } from '../editorStore/slideWrites.ts'
 import type { EditorGet, EditorSet } from '../editorStore/state.ts'
-import { withFileMutation } from '../editorStore/withFileMutation.ts'
+import { undoOfNewestMutation, withFileMutation } from '../editorStore/withFileMutation.ts'
 import { resolveCurrentProjectPath } from './currentProject.ts'
 
 export interface ApplyThemeOptions {
@@ -237,8 +237,8 @@ function askToApply(slides: readonly StoreSlide[], { themeName, counts }: ThemeA
     confirmLabel: 'Re-theme',
   })
 }
-function tellResult(get: EditorGet, { themeName, counts }: ThemeApplyPlan): void {
-  if (!get().fileMutationIsNext()) return
+function tellResult(get: EditorGet, { fileId, themeName, counts }: ThemeApplyPlan): void {
+  if (!fileId || fileId !== get().activeFileId || !get().fileMutationIsNext()) return
   const parts = [
     `${counts.reproject} re-flowed`,
     `${counts.restyle} re-styled`,
@@ -247,7 +247,7 @@ function tellResult(get: EditorGet, { themeName, counts }: ThemeApplyPlan): void
   ]
   toastService.successWithAction(`"${themeName}" applied — ${parts.join(' · ')}`, {
     label: 'Undo',
-    onClick: () => get().undo(),
+    onClick: undoOfNewestMutation(get, fileId),
   })
 }
 

@@ -1,3 +1,4 @@
+import * as Y from 'yjs'
 import type { VariantAddress } from '../../model/variantKeys.ts'
 import type { CollabDocument } from './CollabDocument.ts'
 import type { CollabUndoManager } from './undoManager.ts'
@@ -24,6 +25,9 @@ export function createDocumentHistory(
     clear: manager.clear,
     markBoundary: manager.markBoundary,
     holdStep: (hold: boolean) => manager.holdStep(hold),
+    /** Holds the words and keys of all that a step can bring back; empty while there is none. */
+    text: () =>
+      manager.canUndo() || manager.canRedo() ? new TextDecoder().decode(Y.encodeStateAsUpdate(cdoc.doc)) : '',
   }
 }
 export type CollabHistory = ReturnType<typeof createDocumentHistory>

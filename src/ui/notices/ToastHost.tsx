@@ -1,7 +1,7 @@
 import Alert from '@mui/material/Alert'
 import Button from '@mui/material/Button'
 import Snackbar from '@mui/material/Snackbar'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { toastService, type ToastMessage } from '../../services/app/toastService.ts'
 
 const defaultMs = 4000
@@ -10,6 +10,7 @@ const defaultMs = 4000
 export function ToastHost() {
   const [open, setOpen] = useState(false)
   const [shown, setShown] = useState<{ note: ToastMessage; number: number } | null>(null)
+  const pressed = useRef<ToastMessage>(null)
   useEffect(
     () =>
       toastService.subscribe((note) => {
@@ -19,9 +20,13 @@ export function ToastHost() {
     [],
   )
   if (!shown) return null
-  const { message, severity, duration, action } = shown.note
+  const { note, number } = shown
+  const { message, severity, duration, action } = note
   const close = () => setOpen(false)
   const act = () => {
+    // While it fades, a double click would undo a second step.
+    if (pressed.current === note) return
+    pressed.current = note
     // First: the action may post a note of its own.
     close()
     action?.onClick()
@@ -29,7 +34,7 @@ export function ToastHost() {
   return (
     <Snackbar
       // A new note starts its own time.
-      key={shown.number}
+      key={number}
       open={open}
       autoHideDuration={duration ?? defaultMs}
       anchorOrigin={{ vertical: 'bottom', horizontal: 'center' }}

@@ -17,13 +17,15 @@ import { ReformatOptionsDialog } from './ReformatOptionsDialog.tsx'
 const get = useEditorStore.getState
 
 async function removeFormat({ id, label }: CanvasFormat): Promise<void> {
+  const { activeFileId } = get()
   const isSure = await confirmService.confirm({
     title: `Delete ${label}?`,
     body: 'Every slide loses its layout for this format. The other formats stay as they are.',
     confirmLabel: 'Delete',
     confirmColor: 'error',
   })
-  if (isSure) get().removeFormat(id)
+  // A slow file may have opened behind the question, which was about the one before.
+  if (isSure && get().activeFileId === activeFileId) get().removeFormat(id)
 }
 
 interface FormatListProps {

@@ -2,6 +2,7 @@ import DeleteOutlined from '@mui/icons-material/DeleteOutlined'
 import Divider from '@mui/material/Divider'
 import { useShallow } from 'zustand/react/shallow'
 import { languagesOfDocument, showDocumentLanguage } from '../../../hooks/documents/documentLanguages.ts'
+import { isSongDocument } from '../../../hooks/documents/songHolders.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { EditorDocument, LanguageOption } from '../../../model/records.ts'
 import { TranslationService } from '../../../services/translation/translationService.ts'
@@ -28,6 +29,8 @@ export default function DocumentLanguageMenu({ document, shownCode, anchor, onCl
     onClose()
     void act()
   }
+  // The slides of a song keep their English.
+  const canGo = ({ code }: LanguageOption) => code !== 'en' || !isSongDocument(document)
   const removal = (language: LanguageOption) => ({
     label: `Delete ${language.name}`,
     icon: <DeleteOutlined sx={{ fontSize: 17 }} />,
@@ -44,7 +47,7 @@ export default function DocumentLanguageMenu({ document, shownCode, anchor, onCl
             isActive={language.code === shownCode}
             isDisabled={isBusy}
             pick={closing(() => showDocumentLanguage(document.id, language.code))}
-            actions={at ? [removal(language)] : []}
+            actions={at && canGo(language) ? [removal(language)] : []}
           />
         ))}
       </ChoiceRows>

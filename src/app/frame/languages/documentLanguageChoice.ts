@@ -13,10 +13,10 @@ const show = (current: number, total: number, message: string) =>
   translationRun.join({ progress: { current, total, message } })
 
 async function translateSong(language: LanguageOption): Promise<boolean> {
-  const { activeLanguageCode } = get()
+  const { activeLanguageCode, activeFileId } = get()
   const isDone = await translateInto(get, language)
-  // The slides beside the sheet stay in the language that they were in.
-  if (isDone) get().setActiveLanguageCode(activeLanguageCode)
+  // The slides beside the sheet stay in the language that they were in. A file opened meanwhile has its own.
+  if (isDone && get().activeFileId === activeFileId) get().setActiveLanguageCode(activeLanguageCode)
   return isDone
 }
 

@@ -77,11 +77,13 @@ export function addByHand(get: EditorGet, { code, name, nativeName }: LanguageOp
 }
 
 export async function removeWithQuestion(get: EditorGet, { code, name }: LanguageOption): Promise<void> {
+  const { activeFileId } = get()
   const isSure = await confirmService.confirm({
     title: `Delete ${name}?`,
     body: `Every slide loses its ${name} words. The other languages stay as they are.`,
     confirmLabel: 'Delete',
     confirmColor: 'error',
   })
-  if (isSure) get().removeLanguage(code)
+  // A slow file may have opened behind the question, which was about the one before.
+  if (isSure && get().activeFileId === activeFileId) get().removeLanguage(code)
 }

@@ -3,6 +3,7 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import Popover from '@mui/material/Popover'
 import { useState } from 'react'
+import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { confirmService } from '../../../../services/app/confirmService.ts'
 import { advanceByItself, normalizePresentationSettings } from '../../../../model/presentationSettings.ts'
 import type { HeskFile, HeskSlideVariant } from '../../../../model/records.ts'
@@ -29,8 +30,12 @@ interface ClearProps {
 function ClearOfSlides({ count, what, clear }: ClearProps) {
   const slides = count === 1 ? '1 slide has' : `${count} slides have`
   const ask = async () => {
+    const deckId = () => useEditorStore.getState().ovcActivePresentationFile?.id
+    const asked = deckId()
     const question = { title: `Remove ${what} from every slide?`, body: "This changes the presentation's file." }
-    if (await confirmService.confirm({ ...question, confirmLabel: 'Remove', confirmColor: 'error' })) await clear()
+    const isSure = await confirmService.confirm({ ...question, confirmLabel: 'Remove', confirmColor: 'error' })
+    // A schedule or a remote control may have loaded the next presentation behind the question.
+    if (isSure && deckId() === asked) await clear()
   }
   return (
     count > 0 && (
