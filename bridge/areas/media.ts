@@ -68,6 +68,13 @@ export interface QuickExportClipOptions extends FilmStep, ClipCut {
   hasAudio: boolean
   /** How a clip of another shape lies in the frame; whole when absent. */
   fit?: 'cover' | 'contain'
+  /** When it is shown for longer than it runs: its last frame holds. */
+  lengthSec?: number
+  /** 0 to 1. */
+  volume?: number
+  /** From black, and to it at the clip's end. */
+  fadeInSec?: number
+  fadeOutSec?: number
 }
 export interface QuickExportStillOptions extends FilmStep {
   framePath: string

@@ -33,10 +33,14 @@ const fitInto = ({ width: w, height: h }: Frames, fills: boolean): string[] => [
 ]
 
 export function buildQuickExportClipSegmentArgs(encoder: string, options: QuickExportClipOptions): string[] {
-  const { inputPath, outputPath, endSec = 0, rate = 1, hasAudio, fit = 'contain' } = options
+  const { inputPath, outputPath, endSec = 0, rate = 1, hasAudio, fit = 'contain', volume = 1 } = options
+  const { fadeInSec = 0, fadeOutSec = 0 } = options
   const startSec = (options.startSec ?? 0) > TRIM_EPSILON_SEC ? options.startSec! : 0
   const isSped = Math.abs(rate - 1) > RATE_EPSILON
-  const lengthSec = Math.max(0, endSec - startSec) / (isSped ? rate : 1)
+  const clipSec = Math.max(0, endSec - startSec) / (isSped ? rate : 1)
+  const lengthSec = options.lengthSec ?? clipSec
+  const isHeld = clipSec > 0 && lengthSec > clipSec + TRIM_EPSILON_SEC
+  const fadeOutAtSec = Math.max(0, clipSec - fadeOutSec)
   const filters = [
     'format=yuv420p',
     ...(options.flipX ? ['hflip'] : []),
@@ -45,14 +49,18 @@ export function buildQuickExportClipSegmentArgs(encoder: string, options: QuickE
     ...fitInto(options, fit === 'cover'),
     // The last frame holds when the file ends before its part does.
     `tpad=stop_mode=clone:stop_duration=${lengthSec.toFixed(3)}`,
+    ...(fadeInSec > 0 ? [`fade=t=in:st=0:d=${fadeInSec.toFixed(3)}`] : []),
+    ...(fadeOutSec > 0 ? [`fade=t=out:st=${fadeOutAtSec.toFixed(3)}:d=${(clipSec - fadeOutAtSec).toFixed(3)}`] : []),
   ]
   return [
-    ['-y', ...(startSec ? ['-ss', startSec.toFixed(3)] : []), ...mediaInput(inputPath)],
+    ['-y', ...(startSec ? ['-ss', startSec.toFixed(3)] : [])],
+    // What was cut off its end must not come after it.
+    [...(isHeld ? ['-t', (endSec - startSec).toFixed(3)] : []), ...mediaInput(inputPath)],
     [...(hasAudio ? [] : silence), '-map', '0:v:0', '-map', hasAudio ? '0:a:0' : '1:a:0'],
     ['-threads', '2', ...(lengthSec ? ['-t', lengthSec.toFixed(3)] : []), '-vf', filters.join()],
     videoEncodeArgs(encoder, options),
     // Sound that ends early must not end the picture.
-    hasAudio ? ['-af', [...(isSped ? atempoChain(rate) : []), 'apad'].join()] : [],
+    hasAudio ? ['-af', [`volume=${volume.toFixed(3)}`, ...(isSped ? atempoChain(rate) : []), 'apad'].join()] : [],
     ['-shortest', ...progressArgs, ...mp4Output(outputPath)],
   ].flat()
 }

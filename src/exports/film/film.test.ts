@@ -70,3 +70,29 @@ it('plans pieces of clips, pictures and what lies between them', async () => {
   ])
   expect(plan.blocks[2]!.slide).toMatchObject({ backgroundColor: '#000000', backgroundEnabled: true })
 })
+
+it('shows on a timeline what is left of a clip, then its last frame, and a loop again and again', async () => {
+  const at = (offsetSec: number, one: FilmSlide): FilmSlide => ({ ...one, offsetSec })
+  const trimmed = clip({ startTime: 1, endTime: 4, playbackMode: 'once', fadeIn: 1, fadeOut: 1, volume: 0.3 })
+  const loop = clip({ src: 'loop.mp4', playbackMode: 'loop', fadeIn: 1, fadeOut: 1 })
+  const plan = await planQuickExport(
+    [at(0, slide('Clip', [trimmed], 10)), at(0, slide('Loop', [loop], 8.5, fade)), at(8.5, slide('Loop', [loop], 2))],
+    { ...canvas, fps: 30 },
+    { resolvePath: async ({ src = '' }) => src, probe: async () => ({ duration: 3, hasAudio: true }) as VideoProbe },
+  )
+  const parts = plan.blocks.map(({ durationSec, clip: part }) => {
+    const { trimInSec, trimOutSec, fadeInSec, fadeOutSec } = part!
+    return [durationSec, trimInSec, trimOutSec, fadeInSec, fadeOutSec]
+  })
+  expect(parts).toEqual([
+    [10, 1, 4, 1, 1],
+    [3, 0, 3, 1, 0],
+    [3, 0, 3, 0, 0],
+    [2.5, 0, 2.5, 0, 0],
+    [0.5, 2.5, 3, 0, 0],
+    [1.5, 0, 1.5, 0, 0],
+  ])
+  expect(plan.blocks[0]!.clip!.volume).toBe(0.3)
+  expect(plan.cuts.map(({ kind }) => kind)).toEqual(['xfade', 'cut', 'cut', 'cut', 'cut'])
+  expect(plan.durationSec).toBeCloseTo(20)
+})

@@ -16,6 +16,9 @@ export interface QuickExportClip {
   flipY: boolean
   /** The clip has sound, and the slide plays it. */
   hasAudio: boolean
+  volume: number
+  fadeInSec: number
+  fadeOutSec: number
   fit: 'cover' | 'contain'
 }
 export interface QuickExportBlock {
@@ -27,6 +30,7 @@ export interface QuickExportBlock {
 }
 export interface QuickExportPlan extends Size {
   fps: number
+  /** One that comes again is the same object. */
   blocks: QuickExportBlock[]
   /** One between each pair of neighbours. */
   cuts: CutResolution[]
@@ -66,6 +70,9 @@ const fadeNames: Record<string, string> = {
   'zoom-cross': 'zoomin',
 }
 const shortestClipSec = 1 / 30
+/** Shorter ones would be more joins than film. */
+const shortestRoundSec = 0.5
+const isLoop = ({ playbackMode = 'loop' }: VideoFill) => playbackMode === 'loop' || playbackMode === 'bounce'
 
 export function missingMediaLayers(slideName: string, { width, height }: Size): Layer[] {
   const fontSize = Math.max(24, Math.round(height * 0.04))
@@ -95,70 +102,104 @@ async function clipOf(
     flipX: layer.flipX === true,
     flipY: layer.flipY === true,
     hasAudio: probe.hasAudio && video.muted === false,
+    volume: video.volume ?? 1,
+    fadeInSec: video.fadeIn ?? 0,
+    fadeOutSec: isLoop(video) ? 0 : (video.fadeOut ?? 0),
     fit: video.fit === 'contain' ? 'contain' : 'cover',
   }
 }
 
-interface PlannedBlock {
-  block: QuickExportBlock
+/** What a slide on a timeline shows of its clip: past its end the last frame holds. */
+function partOf(block: QuickExportBlock, clip: QuickExportClip, offsetSec: number): QuickExportBlock {
+  const latestSec = clip.trimOutSec - 2 * shortestClipSec
+  const trimInSec = Math.max(0, Math.min(clip.trimInSec + offsetSec * clip.rate, latestSec))
+  const trimOutSec = Math.min(clip.trimOutSec, trimInSec + block.durationSec * clip.rate)
+  const isEnd = clip.trimOutSec - trimOutSec < shortestClipSec
+  const fades = { fadeInSec: offsetSec ? 0 : clip.fadeInSec, fadeOutSec: isEnd ? clip.fadeOutSec : 0 }
+  return { ...block, clip: { ...clip, ...fades, trimInSec, trimOutSec } }
+}
+/** A loop begins again for as long as its slide is shown; its whole rounds are one and the same block. */
+function roundsOf(block: QuickExportBlock, clip: QuickExportClip, offsetSec: number): QuickExportBlock[] {
+  const roundSec = (clip.trimOutSec - clip.trimInSec) / clip.rate
+  if (roundSec < shortestRoundSec) return [partOf(block, clip, offsetSec)]
+  const again = { ...clip, fadeInSec: 0 }
+  const round = (fromSec: number, durationSec: number, shown = again): QuickExportBlock => {
+    const trimInSec = clip.trimInSec + fromSec * clip.rate
+    return { ...block, durationSec, clip: { ...shown, trimInSec, trimOutSec: trimInSec + durationSec * clip.rate } }
+  }
+  const playedSec = offsetSec % roundSec
+  const fromSec = roundSec - playedSec > shortestClipSec ? playedSec : 0
+  const firstSec = Math.min(roundSec - fromSec, block.durationSec)
+  const leftSec = block.durationSec - firstSec
+  const [whole, count] = [round(0, roundSec), Math.floor(leftSec / roundSec)]
+  const lastSec = leftSec - count * roundSec
+  return [
+    round(fromSec, firstSec, offsetSec ? again : clip),
+    ...Array.from({ length: count }, () => whole),
+    ...(lastSec > shortestClipSec ? [round(0, lastSec)] : []),
+  ]
+}
+
+interface PlannedSlide {
+  /** With hard cuts between them. */
+  blocks: QuickExportBlock[]
   warning: string | null
 }
 async function planQuickExportBlock(
   { slide, durationSec, offsetSec }: FilmSlide,
   files: ClipFiles,
-): Promise<PlannedBlock> {
+): Promise<PlannedSlide> {
   const verdict = classifySlideForQuickExport(slide.layers, slide.canvasSize)
   const name = `"${slide.slideName}"`
+  const still = { slide, durationSec, clip: null, isMoving: false }
   if (verdict.kind !== 'clip') {
-    const block: QuickExportBlock = { slide, durationSec, clip: null, isMoving: verdict.kind === 'moving' }
-    return { block, warning: 'reason' in verdict && verdict.reason ? `${name} ${reasonTexts[verdict.reason]}` : null }
+    const warning = 'reason' in verdict && verdict.reason ? `${name} ${reasonTexts[verdict.reason]}` : null
+    return { blocks: [{ ...still, isMoving: verdict.kind === 'moving' }], warning }
   }
-  const clip = await clipOf(verdict.layer, verdict.video, files, durationSec)
+  const clip = await clipOf(verdict.layer, verdict.video, files, durationSec + (offsetSec ?? 0))
   if (clip && offsetSec !== undefined) {
-    const trimInSec = Math.min(clip.trimInSec + offsetSec * clip.rate, clip.trimOutSec - 2 * shortestClipSec)
-    const part = {
-      ...clip,
-      trimInSec: Math.max(0, trimInSec),
-      trimOutSec: Math.max(0, trimInSec) + durationSec * clip.rate,
-    }
-    return { block: { slide, durationSec, clip: part, isMoving: false }, warning: null }
+    const blocks = isLoop(verdict.video) ? roundsOf(still, clip, offsetSec) : [partOf(still, clip, offsetSec)]
+    return { blocks, warning: null }
   }
   if (clip) {
     const lengthSec = (clip.trimOutSec - clip.trimInSec) / clip.rate
-    return { block: { slide, durationSec: lengthSec, clip, isMoving: false }, warning: null }
+    return { blocks: [{ ...still, durationSec: lengthSec, clip }], warning: null }
   }
   const layers = missingMediaLayers(slide.slideName, slide.canvasSize)
   const black = { ...slide, layers, backgroundColor: '#000000', backgroundEnabled: true }
   const warning = `${name} — media file is missing, exported as a black hold`
-  return { block: { slide: black, durationSec, clip: null, isMoving: false }, warning }
+  return { blocks: [{ ...still, slide: black }], warning }
 }
 
+const lengthOf = ({ blocks }: PlannedSlide) => blocks.reduce((sum, { durationSec }) => sum + durationSec, 0)
 /** A fade longer than one of its slides would swallow it. */
 function planQuickExportCut(
   { preset, durationMs }: ResolvedTransition,
-  before: QuickExportBlock,
-  after: QuickExportBlock,
+  before: PlannedSlide,
+  after: PlannedSlide,
 ): CutResolution {
   const name = fadeNames[preset]
-  const durationSec = Math.min(durationMs / 1000, before.durationSec / 2, after.durationSec / 2)
+  const durationSec = Math.min(durationMs / 1000, lengthOf(before) / 2, lengthOf(after) / 2)
   return name && durationSec >= 0.01 ? { kind: 'xfade', name, durationSec } : { kind: 'cut' }
 }
 
 type FilmSize = Size & { fps: number }
 function buildQuickExportPlan(
-  entries: readonly (PlannedBlock & Pick<FilmSlide, 'transition'>)[],
+  entries: readonly (PlannedSlide & Pick<FilmSlide, 'transition'>)[],
   outputSize: FilmSize,
 ): QuickExportPlan {
   const plan: QuickExportPlan = { ...outputSize, blocks: [], cuts: [], warnings: [], durationSec: 0 }
-  for (const { block, warning, transition } of entries) {
-    const before = plan.blocks.at(-1)
+  for (const [index, entry] of entries.entries()) {
+    const { blocks, warning, transition } = entry
+    const before = entries[index - 1]
     if (before) {
-      const cut = planQuickExportCut(transition, before, block)
+      const cut = planQuickExportCut(transition, before, entry)
       plan.cuts.push(cut)
       if (cut.kind === 'xfade') plan.durationSec -= cut.durationSec
     }
-    plan.blocks.push(block)
-    plan.durationSec += block.durationSec
+    plan.cuts.push(...blocks.slice(1).map(() => ({ kind: 'cut' as const })))
+    plan.blocks.push(...blocks)
+    plan.durationSec += lengthOf(entry)
     if (warning && warning !== plan.warnings.at(-1)) plan.warnings.push(warning)
   }
   return plan

@@ -76,7 +76,8 @@ async function bake(block: QuickExportBlock, part: Part, onShare: (share: number
   if (!block.clip) return bakeStill(block, part)
   const { filePath: inputPath, trimInSec: startSec, trimOutSec: endSec, ...clip } = block.clip
   const { signal: _signal, ...step } = part
-  return globalThis.desktopAPI!.ffmpeg.quickExportBakeClip({ ...step, ...clip, inputPath, startSec, endSec })
+  const times = { startSec, endSec, lengthSec: block.durationSec }
+  return globalThis.desktopAPI!.ffmpeg.quickExportBakeClip({ ...step, ...clip, ...times, inputPath })
 }
 
 /** Makes the film part by part and joins them. What is at the chosen place changes only when all is well. */
@@ -98,11 +99,12 @@ export async function runQuickExport({ plan, outputPath, onProgress, signal }: R
   ends.push(() => signal?.removeEventListener('abort', cancel))
   try {
     await withWorkFolder('quick-export', async (folder) => {
-      const segmentPaths = blocks.map((_block, index) => `${folder}/seg-${String(index).padStart(3, '0')}.mp4`)
+      const segmentPaths = blocks.map((block) => `${folder}/seg-${String(blocks.indexOf(block)).padStart(3, '0')}.mp4`)
       for (const [index, block] of blocks.entries()) {
         if (signal?.aborted) throw new Error(cancelledText)
         stepSec = block.durationSec
-        await bake(block, { jobId, ...frames, outputPath: segmentPaths[index]!, signal }, report)
+        if (blocks.indexOf(block) === index)
+          await bake(block, { jobId, ...frames, outputPath: segmentPaths[index]!, signal }, report)
         doneSec += stepSec
         stepSec = 0
         report(0)
