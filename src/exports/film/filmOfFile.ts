@@ -89,6 +89,7 @@ export function planQuickExportFromEditor(): Promise<QuickExportPlan> {
         },
         durationSec: (span.endMs - span.startMs) / 1000,
         offsetSec: (span.startMs - shownFromMs) / 1000,
+        buildStep: span.buildStep,
         transition: (span.startMs === startMs && transition) || { preset: 'cut', durationMs: 0 },
       })),
   )

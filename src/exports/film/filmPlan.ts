@@ -27,6 +27,10 @@ export interface QuickExportBlock {
   /** Null: the slide is drawn, once or for every frame. */
   clip: QuickExportClip | null
   isMoving: boolean
+  /** How long the slide has been shown before. */
+  offsetSec: number
+  /** Lines of its words may be still to come. */
+  buildStep: number | undefined
 }
 export interface QuickExportPlan extends Size {
   fps: number
@@ -43,6 +47,7 @@ export interface FilmSlide {
   durationSec: number
   /** On a timeline it has just that long, and begins so far into its clip. */
   offsetSec?: number
+  buildStep?: number | undefined
   /** From the slide before. */
   transition: ResolvedTransition
 }
@@ -146,12 +151,12 @@ interface PlannedSlide {
   warning: string | null
 }
 async function planQuickExportBlock(
-  { slide, durationSec, offsetSec }: FilmSlide,
+  { slide, durationSec, offsetSec, buildStep }: FilmSlide,
   files: ClipFiles,
 ): Promise<PlannedSlide> {
   const verdict = classifySlideForQuickExport(slide.layers, slide.canvasSize)
   const name = `"${slide.slideName}"`
-  const still = { slide, durationSec, clip: null, isMoving: false }
+  const still = { slide, durationSec, clip: null, isMoving: false, offsetSec: offsetSec ?? 0, buildStep }
   if (verdict.kind !== 'clip') {
     const warning = 'reason' in verdict && verdict.reason ? `${name} ${reasonTexts[verdict.reason]}` : null
     return { blocks: [{ ...still, isMoving: verdict.kind === 'moving' }], warning }

@@ -1,6 +1,6 @@
 import { holdBusy } from '../../services/app/busyGate.ts'
 import { generateUuid } from '../../model/ids.ts'
-import { opaqueGround, type ExportedSlide } from '../exportedSlides.ts'
+import { opaqueGround } from '../exportedSlides.ts'
 import { renderSlideToBlob } from '../exportRender.ts'
 import { withWorkFolder } from '../../services/transcode/workFolder.ts'
 import type { QuickExportBlock, QuickExportPlan } from './filmPlan.ts'
@@ -23,19 +23,21 @@ interface Part {
 }
 const cancelledText = 'Quick export cancelled'
 
-const pictureOf = (slide: ExportedSlide) => ({
+const pictureOf = ({ slide, buildStep }: QuickExportBlock) => ({
   layers: slide.layers,
-  look: { languageCode: slide.languageCode, ...opaqueGround(slide) },
+  look: { languageCode: slide.languageCode, ...opaqueGround(slide), ...(buildStep !== undefined && { buildStep }) },
 })
 
-async function bakeMoving({ slide, durationSec }: QuickExportBlock, part: Part, onShare: (share: number) => void) {
+async function bakeMoving(block: QuickExportBlock, part: Part, onShare: (share: number) => void) {
   const { fps, width, height, signal } = part
-  const { layers, look } = pictureOf(slide)
+  const { slide, durationSec, offsetSec } = block
+  const { layers, look } = pictureOf(block)
   const silent = part.outputPath.replace(/\.mp4$/, '-silent.mp4')
   await renderSlideVideo({
     layers,
     canvasSize: slide.canvasSize,
     ...look,
+    offsetSec,
     durationSec,
     fps,
     width,
@@ -54,10 +56,10 @@ async function bakeMoving({ slide, durationSec }: QuickExportBlock, part: Part, 
   })
 }
 
-async function bakeStill({ slide, durationSec }: QuickExportBlock, { signal: _signal, ...part }: Part) {
+async function bakeStill(block: QuickExportBlock, { signal: _signal, ...part }: Part) {
   const { fs, ffmpeg } = globalThis.desktopAPI!
-  const { layers, look } = pictureOf(slide)
-  const { width, height } = slide.canvasSize
+  const { layers, look } = pictureOf(block)
+  const { width, height } = block.slide.canvasSize
   const image = await renderSlideToBlob(layers, width, height, {
     imageFormat: 'png',
     quality: 100,
@@ -66,7 +68,7 @@ async function bakeStill({ slide, durationSec }: QuickExportBlock, { signal: _si
   })
   const framePath = part.outputPath.replace(/\.mp4$/, '.png')
   await fs.writeFile(framePath, new Uint8Array(await image.arrayBuffer()))
-  await ffmpeg.quickExportBakeStill({ ...part, framePath, durationSec })
+  await ffmpeg.quickExportBakeStill({ ...part, framePath, durationSec: block.durationSec })
   // Else a long film would need the room of all its pictures beside that of its parts.
   await fs.deleteFile(framePath)
 }
