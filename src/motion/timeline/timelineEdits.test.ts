@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { createFill } from '../../fills/createFill.ts'
 import { createShapeLayer } from '../../layers/factories.ts'
-import { withLayerFills } from '../../layers/fillLists.ts'
+import { getLayerFills, withLayerFills } from '../../layers/fillLists.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { createMainVariant } from '../../model/slides.ts'
 import { clipOfLayers } from './slideClip.ts'
@@ -16,9 +16,11 @@ import {
 } from './timelineEdits.ts'
 
 const video = { src: 'a.mp4', playbackMode: 'once', startTime: 1, endTime: 5 } as const
-function slide(id: string, hasClip: boolean): StoreSlide {
+function slide(id: string, hasClip: boolean, more: object = {}): StoreSlide {
   const shape = createShapeLayer(0, 0, 'rect', [], '#000000')
-  const layers = hasClip ? [{ ...shape, ...withLayerFills(shape, [createFill('video', { video })]) }] : []
+  const layers = hasClip
+    ? [{ ...shape, ...withLayerFills(shape, [createFill('video', { video: { ...video, ...more } })]) }]
+    : []
   const variants = { 'en.hd.main': createMainVariant('en', 'hd', layers, { width: 16, height: 9 }) }
   return { id, name: id, order: 0, createdAt: 0, primaryLanguage: 'en', primaryFormatId: 'hd', layers, variants }
 }
@@ -40,6 +42,16 @@ it('splits a clip into two slides, and a slide without one into two cues', () =>
     timeline: { cues: { 3: { slideId: 'c', continues: true } } },
   })
   expect(bladeTimeline(doc, 4050)).toBeNull()
+})
+
+it('keeps the fades of a clip that is split at its ends', () => {
+  const fading = { ...doc, slides: [slide('a', true, { fadeIn: 1, fadeOut: 2 }), ...doc.slides.slice(1)] }
+  const halves = bladeTimeline(fading, 1500)!.slides.slice(0, 2)
+  const fades = halves.map(({ layers }) => getLayerFills(layers[0]!)[0]!.video!).map((one) => [one.fadeIn, one.fadeOut])
+  expect(fades).toEqual([
+    [1, 0],
+    [0, 2],
+  ])
 })
 
 it('trims no further than the file begins, and moves the clears along', () => {

@@ -3,7 +3,7 @@ import { generateUuid } from '../../model/ids.ts'
 import type { PresentationTimeline, StoreSlide, StoreVariant, TimelineCue } from '../../model/records.ts'
 import { mapSlideLayers } from '../../model/variantLayers.ts'
 import { editTiming, snapTime } from './editing.ts'
-import { clipOfLayers, withClipPoints } from './slideClip.ts'
+import { clipOfLayers, withClipPoints, withoutClipFade } from './slideClip.ts'
 import { continuesShowing } from './spans.ts'
 
 /** Each edit answers another one, or null when it would change nothing. New slides are those of new ids. */
@@ -80,13 +80,15 @@ export function bladeTimeline(doc: TimelineEditResult, time: number): TimelineEd
   if (!clipOfLayers(slide.layers)) return { slides, timeline: { ...timeline, cues: inOrder([...timeline.cues, cut]) } }
 
   const offsetMs = atMs - clip.startMs
-  const rest = withClipPoints(mapSlideLayers(slide, withFreshFillIds), offsetMs, clip.endMs - clip.startMs)
+  const first = withoutClipFade(withClipPoints(slide, 0, offsetMs), 'fadeOut')
+  const second = withClipPoints(mapSlideLayers(slide, withFreshFillIds), offsetMs, clip.endMs - clip.startMs)
+  const rest = withoutClipFade(second, 'fadeIn')
   const copy = { ...withTransition(rest, { type: 'cut', durationMs: 0 }), id: generateUuid() }
   const cues = timeline.cues.map((cue) =>
     clip.cues.includes(cue) && cue.atMs > atMs ? { ...cue, slideId: copy.id } : cue,
   )
   return {
-    slides: slides.flatMap((one) => (one === slide ? [withClipPoints(slide, 0, offsetMs), copy] : one)),
+    slides: slides.flatMap((one) => (one === slide ? [first, copy] : one)),
     timeline: { ...timeline, cues: inOrder([...cues, { ...cut, slideId: copy.id }]) },
   }
 }
