@@ -71,6 +71,18 @@ it('plans pieces of clips, pictures and what lies between them', async () => {
   expect(plan.blocks[2]!.slide).toMatchObject({ backgroundColor: '#000000', backgroundEnabled: true })
 })
 
+it('makes a slide that moves for long in stretches that go on from each other', async () => {
+  const moving = slide('Sway', [layer({ type: 'text', motion: { preset: 'sway' } })], 33)
+  const files = { resolvePath: async () => null, probe: async () => null }
+  const plan = await planQuickExport([{ ...moving, offsetSec: 2 }], { ...canvas, fps: 30 }, files)
+  expect(plan.blocks.map(({ offsetSec, durationSec }) => [offsetSec, durationSec])).toEqual([
+    [2, 10],
+    [12, 10],
+    [22, 13],
+  ])
+  expect([plan.cuts.length, plan.durationSec]).toEqual([2, 33])
+})
+
 it('shows on a timeline what is left of a clip, then its last frame, and a loop again and again', async () => {
   const at = (offsetSec: number, one: FilmSlide): FilmSlide => ({ ...one, offsetSec })
   const trimmed = clip({ startTime: 1, endTime: 4, playbackMode: 'once', fadeIn: 1, fadeOut: 1, volume: 0.3 })

@@ -77,6 +77,7 @@ const fadeNames: Record<string, string> = {
 const shortestClipSec = 1 / 30
 /** Shorter ones would be more joins than film. */
 const shortestRoundSec = 0.5
+const stretchSec = 10
 const isLoop = ({ playbackMode = 'loop' }: VideoFill) => playbackMode === 'loop' || playbackMode === 'bounce'
 
 export function missingMediaLayers(slideName: string, { width, height }: Size): Layer[] {
@@ -114,6 +115,15 @@ async function clipOf(
   }
 }
 
+/** Every frame is a picture on the disk until its part is made: minutes of them would fill it. */
+function stretchesOf(block: QuickExportBlock): QuickExportBlock[] {
+  const count = Math.max(1, Math.round(block.durationSec / stretchSec))
+  return Array.from({ length: count }, (_none, at) => ({
+    ...block,
+    offsetSec: block.offsetSec + at * stretchSec,
+    durationSec: at < count - 1 ? stretchSec : block.durationSec - at * stretchSec,
+  }))
+}
 /** What a slide on a timeline shows of its clip: past its end the last frame holds. */
 function partOf(block: QuickExportBlock, clip: QuickExportClip, offsetSec: number): QuickExportBlock {
   const latestSec = clip.trimOutSec - 2 * shortestClipSec
@@ -159,7 +169,7 @@ async function planQuickExportBlock(
   const still = { slide, durationSec, clip: null, isMoving: false, offsetSec: offsetSec ?? 0, buildStep }
   if (verdict.kind !== 'clip') {
     const warning = 'reason' in verdict && verdict.reason ? `${name} ${reasonTexts[verdict.reason]}` : null
-    return { blocks: [{ ...still, isMoving: verdict.kind === 'moving' }], warning }
+    return { blocks: verdict.kind === 'moving' ? stretchesOf({ ...still, isMoving: true }) : [still], warning }
   }
   const clip = await clipOf(verdict.layer, verdict.video, files, durationSec + (offsetSec ?? 0))
   if (clip && offsetSec !== undefined) {
