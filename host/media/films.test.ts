@@ -77,6 +77,32 @@ it('brings clips of any shape, speed and sound to one size and length', async ()
   }
 })
 
+it('shows the part of a clip that its slide shows', async () => {
+  const inputPath = work('halves.mp4')
+  const input = ['-f', 'lavfi', '-i', 'color=red:s=64x36:r=10:d=1', '-f', 'lavfi', '-i', 'color=blue:s=64x36:r=10:d=1']
+  execFileSync('ffmpeg', [
+    '-v',
+    'error',
+    ...input,
+    '-filter_complex',
+    'hstack',
+    '-c:v',
+    'mpeg4',
+    '-q:v',
+    '1',
+    inputPath,
+  ])
+  const clip = { jobId: 'clip', inputPath, ...size, endSec: 1, hasAudio: false }
+  const colorOf = async (name: string, more: object) => {
+    await host.page.ffmpeg.quickExportBakeClip({ ...clip, ...more, outputPath: work(name) })
+    return colorAt(work(name), 0.5)
+  }
+  const large = { x: 0, y: 0, width: 2, height: 1 }
+  expect(await colorOf('flipped.mp4', { fit: 'cover', box: large, flipX: true })).toEqual([0, 0, 4])
+  expect(await colorOf('right.mp4', { fit: 'cover', box: { ...large, x: -1 } })).toEqual([0, 0, 4])
+  expect(await colorOf('aligned.mp4', { fit: 'cover', align: { x: 1, y: 0.5 } })).toEqual([0, 0, 4])
+})
+
 it('holds a clip where it was cut, with its fades and its volume', async () => {
   const inputPath = work('two colours.mp4')
   const input = ['-f', 'lavfi', '-i', 'color=red:s=64x36:r=10:d=2', '-f', 'lavfi', '-i', 'color=blue:s=64x36:r=10:d=2']

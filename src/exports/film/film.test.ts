@@ -55,6 +55,7 @@ it('plans pieces of clips, pictures and what lies between them', async () => {
     { resolvePath: async ({ src = '' }) => src, probe },
   )
   expect(plan.blocks.map(({ durationSec }) => durationSec)).toEqual([4, 3, 0.4, 6, 5])
+  expect(plan.blocks[1]!.clip).not.toHaveProperty('box')
   expect(plan.blocks[1]!.clip).toMatchObject({ trimInSec: 2, trimOutSec: 8, rate: 2, hasAudio: true, fit: 'cover' })
   // A fade never swallows a short slide.
   expect(plan.cuts).toEqual([
@@ -69,6 +70,19 @@ it('plans pieces of clips, pictures and what lies between them', async () => {
     '"Both" has more than its video on it, exported as a still picture',
   ])
   expect(plan.blocks[2]!.slide).toMatchObject({ backgroundColor: '#000000', backgroundEnabled: true })
+})
+
+it.each([
+  ['is enlarged', { x: -1920, width: 3840, flipX: true }, { x: -1, y: 0, width: 2, height: 1 }],
+  [
+    'is cropped',
+    { originalBounds: { width: 3840, height: 1080 }, cropOrigin: { x: 480, y: 0 } },
+    { x: -0.25, y: 0, width: 2, height: 1 },
+  ],
+])('tells which part of a clip shows when it %s', async (_how, more, box) => {
+  const files = { resolvePath: async () => 'a', probe: async () => ({ duration: 3, hasAudio: false }) as VideoProbe }
+  const plan = await planQuickExport([slide('Clip', [clip({}, more)], 5)], { ...canvas, fps: 30 }, files)
+  expect(plan.blocks[0]!.clip!.box).toEqual(box)
 })
 
 it('makes a slide that moves for long in stretches that go on from each other', async () => {

@@ -1,11 +1,13 @@
 import type { CutResolution, VideoProbe } from '../../../bridge/areas/media.ts'
-import type { VideoFill } from '../../fills/fill.ts'
+import type { Point, VideoFill } from '../../fills/fill.ts'
+import { alignments } from '../../fills/placeMedia.ts'
+import type { Rect } from '../../geometry/transform.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { createTextLayer } from '../../layers/factories.ts'
 import type { Size } from '../../layers/mask.ts'
 import type { ResolvedTransition } from '../../motion/resolved.ts'
 import type { ExportedSlide } from '../exportedSlides.ts'
-import { classifySlideForQuickExport, type StillReason } from './classifySlide.ts'
+import { classifySlideForQuickExport, clipBoxOn, type StillReason } from './classifySlide.ts'
 
 export interface QuickExportClip {
   filePath: string
@@ -19,7 +21,10 @@ export interface QuickExportClip {
   volume: number
   fadeInSec: number
   fadeOutSec: number
-  fit: 'cover' | 'contain'
+  fit: 'cover' | 'contain' | 'fill'
+  align: Point
+  /** In shares of the slide, which it covers. */
+  box?: Rect
 }
 export interface QuickExportBlock {
   slide: ExportedSlide
@@ -90,6 +95,7 @@ export function missingMediaLayers(slideName: string, { width, height }: Size): 
 async function clipOf(
   layer: Layer,
   video: VideoFill,
+  canvas: Size,
   files: ClipFiles,
   shownSec: number,
 ): Promise<QuickExportClip | null> {
@@ -100,6 +106,8 @@ async function clipOf(
   const rate = video.playbackRate && video.playbackRate > 0 ? video.playbackRate : 1
   // Recordings that were cut off, or made by a browser, don't tell how long they are.
   const endSec = video.endTime ?? (probe.duration || trimInSec + shownSec * rate)
+  const box = clipBoxOn(canvas, layer)
+  const isLarger = Math.max(box.width, box.height) > 1.005
   return {
     filePath,
     trimInSec,
@@ -111,7 +119,9 @@ async function clipOf(
     volume: video.volume ?? 1,
     fadeInSec: video.fadeIn ?? 0,
     fadeOutSec: isLoop(video) ? 0 : (video.fadeOut ?? 0),
-    fit: video.fit === 'contain' ? 'contain' : 'cover',
+    fit: (['contain', 'fill'] as const).find((fit) => fit === video.fit) ?? 'cover',
+    align: { x: alignments[video.align?.x ?? 'center'], y: alignments[video.align?.y ?? 'middle'] },
+    ...(isLarger && { box }),
   }
 }
 
@@ -171,7 +181,7 @@ async function planQuickExportBlock(
     const warning = 'reason' in verdict && verdict.reason ? `${name} ${reasonTexts[verdict.reason]}` : null
     return { blocks: verdict.kind === 'moving' ? stretchesOf({ ...still, isMoving: true }) : [still], warning }
   }
-  const clip = await clipOf(verdict.layer, verdict.video, files, durationSec + (offsetSec ?? 0))
+  const clip = await clipOf(verdict.layer, verdict.video, slide.canvasSize, files, durationSec + (offsetSec ?? 0))
   if (clip && offsetSec !== undefined) {
     const blocks = isLoop(verdict.video) ? roundsOf(still, clip, offsetSec) : [partOf(still, clip, offsetSec)]
     return { blocks, warning: null }
