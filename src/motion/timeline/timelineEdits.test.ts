@@ -76,4 +76,9 @@ it('inserts at the earlier of two cuts, and closes the gap of what is removed', 
   const more = insertSlideIntoTimeline(doc, slide('new', false), 6000, 1000)
   expect(more.slides.map(({ id }) => id).join()).toBe('a,new,b,c')
   expect(removeTimelineClip(more, 1)).toEqual(doc)
+  const split = bladeTimeline(doc, 10_000)!
+  const between = insertSlideIntoTimeline(split, slide('x', false), 10_000, 1000)
+  const twice = insertSlideIntoTimeline(between, slide('y', false), 11_000, 1000)
+  expect(twice.slides.map(({ id }) => id).join()).toBe('a,b,c,x,y')
+  expect(twice.timeline.cues.map(({ slideId }) => slideId).join()).toBe('a,b,c,x,y,c')
 })

@@ -171,7 +171,7 @@ export function setTimelineCutTransition(
   }
 }
 
-/** At the cut nearest to the time, the earlier of two; in the deck before the slide that stood there. */
+/** At the cut nearest to the time, the earlier of two; in the deck before the slide that stood there, if that is new. */
 export function insertSlideIntoTimeline(
   doc: TimelineEditResult,
   slide: StoreSlide,
@@ -186,7 +186,11 @@ export function insertSlideIntoTimeline(
     atMs,
     Math.max(minSpanMs, Math.round(length)),
   )
-  const place = doc.slides.findIndex(({ id }) => id === next?.slideId)
+  const earlier = timeline.cues.filter((cue) => cue.atMs < atMs)
+  const placeOf = (cue: TimelineCue | undefined) => doc.slides.findIndex(({ id }) => id === cue?.slideId)
+  // Between two parts of one slide it comes after that, as it does on the timeline.
+  const hasBegun = earlier.some(({ slideId }) => slideId === next?.slideId)
+  const place = hasBegun ? placeOf(earlier.at(-1)) + 1 : placeOf(next)
   return {
     slides: doc.slides.toSpliced(place < 0 ? doc.slides.length : place, 0, slide),
     timeline: { ...moved, cues: inOrder([...moved.cues, { id: generateUuid(), atMs, slideId: slide.id }]) },
