@@ -54,8 +54,11 @@ export const withoutClipFade = (slide: StoreSlide, side: 'fadeIn' | 'fadeOut'): 
 
 /** Its points by milliseconds on the timeline, counted from its present in point; in every variant. */
 export const withClipPoints = (slide: StoreSlide, inMs: number, outMs: number): StoreSlide =>
-  mapClips(slide, (video) => {
+  mapClips(slide, ({ posterTime, ...video }) => {
     const { startTime = 0, playbackRate } = video
     const at = (ms: number) => Math.max(0, Math.round(startTime * 1000 + ms * (playbackRate || 1)) / 1000)
-    return { ...video, startTime: at(inMs), endTime: at(outMs) }
+    const trim = { startTime: at(inMs), endTime: at(outMs) }
+    // A frame that was cut off stands for this part no longer.
+    const hasPoster = posterTime !== undefined && posterTime >= trim.startTime && posterTime <= trim.endTime
+    return { ...video, ...trim, ...(hasPoster && { posterTime }) }
   })

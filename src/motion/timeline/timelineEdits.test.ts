@@ -44,13 +44,14 @@ it('splits a clip into two slides, and a slide without one into two cues', () =>
   expect(bladeTimeline(doc, 4050)).toBeNull()
 })
 
-it('keeps the fades of a clip that is split at its ends', () => {
-  const fading = { ...doc, slides: [slide('a', true, { fadeIn: 1, fadeOut: 2 }), ...doc.slides.slice(1)] }
-  const halves = bladeTimeline(fading, 1500)!.slides.slice(0, 2)
-  const fades = halves.map(({ layers }) => getLayerFills(layers[0]!)[0]!.video!).map((one) => [one.fadeIn, one.fadeOut])
-  expect(fades).toEqual([
-    [1, 0],
-    [0, 2],
+it('keeps the fades and the poster of a clip that is split where they belong', () => {
+  const more = { fadeIn: 1, fadeOut: 2, posterTime: 1.5 }
+  const whole = { ...doc, slides: [slide('a', true, more), ...doc.slides.slice(1)] }
+  const halves = bladeTimeline(whole, 1500)!.slides.slice(0, 2)
+  const videos = halves.map(({ layers }) => getLayerFills(layers[0]!)[0]!.video!)
+  expect(videos.map(({ fadeIn, fadeOut, posterTime }) => [fadeIn, fadeOut, posterTime])).toEqual([
+    [1, 0, 1.5],
+    [0, 2, undefined],
   ])
 })
 
