@@ -86,15 +86,14 @@ it.each([
 })
 
 it('makes a slide that moves for long in stretches that go on from each other', async () => {
-  const moving = slide('Sway', [layer({ type: 'text', motion: { preset: 'sway' } })], 33)
+  const moving = slide('Sway', [layer({ type: 'text', motion: { preset: 'sway' } })], 12)
   const files = { resolvePath: async () => null, probe: async () => null }
   const plan = await planQuickExport([{ ...moving, offsetSec: 2 }], { ...canvas, fps: 30 }, files)
   expect(plan.blocks.map(({ offsetSec, durationSec }) => [offsetSec, durationSec])).toEqual([
-    [2, 10],
-    [12, 10],
-    [22, 13],
+    [2, 5],
+    [7, 7],
   ])
-  expect([plan.cuts.length, plan.durationSec]).toEqual([2, 33])
+  expect([plan.cuts.length, plan.durationSec]).toEqual([1, 12])
 })
 
 it('shows on a timeline what is left of a clip, then its last frame, and a loop again and again', async () => {

@@ -82,7 +82,7 @@ const fadeNames: Record<string, string> = {
 const shortestClipSec = 1 / 30
 /** Shorter ones would be more joins than film. */
 const shortestRoundSec = 0.5
-const stretchSec = 10
+const stretchSec = 5
 const isLoop = ({ playbackMode = 'loop' }: VideoFill) => playbackMode === 'loop' || playbackMode === 'bounce'
 
 export function missingMediaLayers(slideName: string, { width, height }: Size): Layer[] {
