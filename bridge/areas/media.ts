@@ -66,8 +66,19 @@ interface FilmStep {
 export interface QuickExportClipOptions extends FilmStep, ClipCut {
   inputPath: string
   hasAudio: boolean
-  /** How a clip of another shape lies in the frame; whole when absent. */
-  fit?: 'cover' | 'contain'
+  /** How a clip of another shape lies in its box; whole when absent. */
+  fit?: 'cover' | 'contain' | 'fill'
+  /** Which part of it stays, from 0 (left, top) to 1; the middle when absent. */
+  align?: { x: number; y: number }
+  /** In shares of the frame, which it covers; the frame itself when absent. */
+  box?: { x: number; y: number; width: number; height: number }
+  /** When it is shown for longer than it runs: its last frame holds. */
+  lengthSec?: number
+  /** 0 to 1. */
+  volume?: number
+  /** From black, and to it at the clip's end. */
+  fadeInSec?: number
+  fadeOutSec?: number
 }
 export interface QuickExportStillOptions extends FilmStep {
   framePath: string

@@ -51,7 +51,7 @@ export class FilmJobs {
   bakeClip = async (options: QuickExportClipOptions): Promise<void> => {
     const encoder = await findEncoder(this.program())
     const { jobId, startSec = 0, endSec = 0, rate = 1 } = options
-    const lengthSec = Math.max(0, endSec - startSec) / Math.max(0.001, rate)
+    const lengthSec = options.lengthSec ?? Math.max(0, endSec - startSec) / Math.max(0.001, rate)
     await this.step(jobId, options.outputPath, lengthSec, (outputPath) =>
       buildQuickExportClipSegmentArgs(encoder, { ...options, outputPath }),
     )

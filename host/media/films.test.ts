@@ -77,6 +77,61 @@ it('brings clips of any shape, speed and sound to one size and length', async ()
   }
 })
 
+it('shows the part of a clip that its slide shows', async () => {
+  const inputPath = work('halves.mp4')
+  const input = ['-f', 'lavfi', '-i', 'color=red:s=64x36:r=10:d=1', '-f', 'lavfi', '-i', 'color=blue:s=64x36:r=10:d=1']
+  execFileSync('ffmpeg', [
+    '-v',
+    'error',
+    ...input,
+    '-filter_complex',
+    'hstack',
+    '-c:v',
+    'mpeg4',
+    '-q:v',
+    '1',
+    inputPath,
+  ])
+  const clip = { jobId: 'clip', inputPath, ...size, endSec: 1, hasAudio: false }
+  const colorOf = async (name: string, more: object) => {
+    await host.page.ffmpeg.quickExportBakeClip({ ...clip, ...more, outputPath: work(name) })
+    return colorAt(work(name), 0.5)
+  }
+  const large = { x: 0, y: 0, width: 2, height: 1 }
+  expect(await colorOf('flipped.mp4', { fit: 'cover', box: large, flipX: true })).toEqual([0, 0, 4])
+  expect(await colorOf('right.mp4', { fit: 'cover', box: { ...large, x: -1 } })).toEqual([0, 0, 4])
+  expect(await colorOf('aligned.mp4', { fit: 'cover', align: { x: 1, y: 0.5 } })).toEqual([0, 0, 4])
+})
+
+it('holds a clip where it was cut, with its fades and its volume', async () => {
+  const inputPath = work('two colours.mp4')
+  const input = ['-f', 'lavfi', '-i', 'color=red:s=64x36:r=10:d=2', '-f', 'lavfi', '-i', 'color=blue:s=64x36:r=10:d=2']
+  const join = ['-filter_complex', '[0][1]concat=n=2[v]', '-map', '[v]', '-map', '2:a', '-c:v', 'mpeg4', '-q:v', '1']
+  execFileSync('ffmpeg', ['-v', 'error', ...input, '-f', 'lavfi', '-i', 'sine=d=4', ...join, '-c:a', 'aac', inputPath])
+  const loudest = (path: string) => {
+    const sound = execFileSync('ffmpeg', ['-v', 'error', '-i', path, '-vn', '-f', 's16le', '-ac', '1', 'pipe:1'])
+    return Math.max(...new Int16Array(new Uint8Array(sound).buffer))
+  }
+  const clip = { jobId: 'clip', inputPath, ...size, startSec: 0.5, endSec: 1.5, lengthSec: 3, hasAudio: true }
+  const [held, faded] = [work('held.mp4'), work('faded.mp4')]
+  await host.page.ffmpeg.quickExportBakeClip({ ...clip, outputPath: held })
+  await host.page.ffmpeg.quickExportBakeClip({
+    ...clip,
+    outputPath: faded,
+    volume: 0.25,
+    fadeInSec: 0.4,
+    fadeOutSec: 0.4,
+  })
+  expect((await host.page.ffmpeg.probe(held)).duration).toBeCloseTo(3, 0)
+  expect(await colorAt(held, 2.5)).toEqual([4, 0, 0])
+  expect(await Promise.all([0, 0.5, 2.5].map((seconds) => colorAt(faded, seconds)))).toEqual([
+    [0, 0, 0],
+    [4, 0, 0],
+    [0, 0, 0],
+  ])
+  expect(loudest(faded) / loudest(held)).toBeCloseTo(0.25, 1)
+})
+
 it('makes a film of numbered pictures, and leaves the former one when it fails', async () => {
   const { encodeFrames, probe, quickExportFold, quickExportCancel } = host.page.ffmpeg
   const frameDir = work('100% done')

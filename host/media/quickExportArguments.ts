@@ -25,34 +25,63 @@ const videoEncodeArgs = (encoder: string, frames: Frames): string[] =>
     ['-pix_fmt', 'yuv420p', '-r', String(frames.fps), ...closedGopArgs(frames.fps)],
     ['-video_track_timescale', '90000', ...soundArgs, ...stereo],
   ].flat()
+type Placing = Pick<QuickExportClipOptions, 'fit' | 'align'>
+const middle = { x: 0.5, y: 0.5 }
 /** Parts of other sizes could not be joined. */
-const fitInto = ({ width: w, height: h }: Frames, fills: boolean): string[] => [
-  `scale=${w}:${h}:force_original_aspect_ratio=${fills ? 'increase' : 'decrease'}`,
-  fills ? `crop=${w}:${h}` : `pad=${w}:${h}:(ow-iw)/2:(oh-ih)/2`,
-  'setsar=1',
-]
+function fitInto({ width: w, height: h }: Pick<Frames, 'width' | 'height'>, { fit, align = middle }: Placing = {}) {
+  if (fit === 'fill') return [`scale=${w}:${h}`, 'setsar=1']
+  const placed = fit === 'cover' ? `crop=${w}:${h}:(iw-ow)*` : `pad=${w}:${h}:(ow-iw)*`
+  const across = fit === 'cover' ? '(ih-oh)*' : '(oh-ih)*'
+  return [
+    `scale=${w}:${h}:force_original_aspect_ratio=${fit === 'cover' ? 'increase' : 'decrease'}`,
+    `${placed}${align.x}:${across}${align.y}`,
+    'setsar=1',
+  ]
+}
+/** A clip whose box is larger than the frame shows a part of itself. */
+function framedBy({ width, height }: Frames, box: NonNullable<QuickExportClipOptions['box']>) {
+  const [x, y] = [Math.max(0, Math.round(-box.x * width)), Math.max(0, Math.round(-box.y * height))]
+  const even = (pixels: number) => Math.ceil(pixels / 2) * 2
+  return {
+    size: {
+      width: even(Math.max(width + x, Math.round(box.width * width))),
+      height: even(Math.max(height + y, Math.round(box.height * height))),
+    },
+    crop: `crop=${width}:${height}:${x}:${y}`,
+  }
+}
 
 export function buildQuickExportClipSegmentArgs(encoder: string, options: QuickExportClipOptions): string[] {
-  const { inputPath, outputPath, endSec = 0, rate = 1, hasAudio, fit = 'contain' } = options
+  const { inputPath, outputPath, endSec = 0, rate = 1, hasAudio, volume = 1 } = options
+  const { fadeInSec = 0, fadeOutSec = 0 } = options
   const startSec = (options.startSec ?? 0) > TRIM_EPSILON_SEC ? options.startSec! : 0
   const isSped = Math.abs(rate - 1) > RATE_EPSILON
-  const lengthSec = Math.max(0, endSec - startSec) / (isSped ? rate : 1)
+  const clipSec = Math.max(0, endSec - startSec) / (isSped ? rate : 1)
+  const lengthSec = options.lengthSec ?? clipSec
+  const isHeld = clipSec > 0 && lengthSec > clipSec + TRIM_EPSILON_SEC
+  const fadeOutAtSec = Math.max(0, clipSec - fadeOutSec)
+  const framed = options.box && framedBy(options, options.box)
   const filters = [
     'format=yuv420p',
+    ...(isSped ? [`setpts=${(1 / rate).toFixed(6)}*PTS`] : []),
+    ...fitInto(framed?.size ?? options, options),
     ...(options.flipX ? ['hflip'] : []),
     ...(options.flipY ? ['vflip'] : []),
-    ...(isSped ? [`setpts=${(1 / rate).toFixed(6)}*PTS`] : []),
-    ...fitInto(options, fit === 'cover'),
+    ...(framed ? [framed.crop] : []),
     // The last frame holds when the file ends before its part does.
     `tpad=stop_mode=clone:stop_duration=${lengthSec.toFixed(3)}`,
+    ...(fadeInSec > 0 ? [`fade=t=in:st=0:d=${fadeInSec.toFixed(3)}`] : []),
+    ...(fadeOutSec > 0 ? [`fade=t=out:st=${fadeOutAtSec.toFixed(3)}:d=${(clipSec - fadeOutAtSec).toFixed(3)}`] : []),
   ]
   return [
-    ['-y', ...(startSec ? ['-ss', startSec.toFixed(3)] : []), ...mediaInput(inputPath)],
+    ['-y', ...(startSec ? ['-ss', startSec.toFixed(3)] : [])],
+    // What was cut off its end must not come after it.
+    [...(isHeld ? ['-t', (endSec - startSec).toFixed(3)] : []), ...mediaInput(inputPath)],
     [...(hasAudio ? [] : silence), '-map', '0:v:0', '-map', hasAudio ? '0:a:0' : '1:a:0'],
     ['-threads', '2', ...(lengthSec ? ['-t', lengthSec.toFixed(3)] : []), '-vf', filters.join()],
     videoEncodeArgs(encoder, options),
     // Sound that ends early must not end the picture.
-    hasAudio ? ['-af', [...(isSped ? atempoChain(rate) : []), 'apad'].join()] : [],
+    hasAudio ? ['-af', [`volume=${volume.toFixed(3)}`, ...(isSped ? atempoChain(rate) : []), 'apad'].join()] : [],
     ['-shortest', ...progressArgs, ...mp4Output(outputPath)],
   ].flat()
 }
@@ -62,7 +91,7 @@ export function buildQuickExportStillSegmentArgs(encoder: string, options: Quick
   return [
     ['-y', '-loop', '1', '-framerate', String(fps), '-i', framePath, ...silence, '-map', '0:v:0', '-map', '1:a:0'],
     ['-t', Math.max(1 / fps, durationSec).toFixed(3)],
-    ['-vf', ['format=yuv420p', ...fitInto(options, false)].join()],
+    ['-vf', ['format=yuv420p', ...fitInto(options)].join()],
     [...videoEncodeArgs(encoder, options), '-shortest', ...progressArgs, ...mp4Output(outputPath)],
   ].flat()
 }

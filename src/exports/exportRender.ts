@@ -15,6 +15,8 @@ interface ExportMoment {
   resolveScope?: unknown
   /** Of the words, where layers hold several; that of the editor when absent. */
   languageCode?: string
+  /** Lines that come at a later click are left out; whole layers are the caller's to leave out. */
+  buildStep?: number
 }
 export interface ExportRenderOptions extends ExportMoment {
   targetWidth: number
@@ -59,7 +61,7 @@ export const createRenderFunction =
   (urlForHash?: UrlForHash): ExportRenderFunction =>
   async (layers, canvasSize, options) => {
     const { targetWidth, targetHeight, format = 'webp', quality = 0.85, backgroundColor, backgroundUrl } = options
-    const { motionTimeMs, textBuild, languageCode } = options
+    const { motionTimeMs, textBuild, languageCode, buildStep } = options
     const isJpeg = format === 'jpeg' || format === 'jpg'
     const backgroundEnabled = isJpeg || (options.backgroundEnabled ?? backgroundColor !== undefined)
     const request = {
@@ -75,6 +77,7 @@ export const createRenderFunction =
       ...(motionTimeMs !== undefined && { motionTimeMs }),
       ...(textBuild && { textBuild }),
       ...(languageCode && { languageCode }),
+      ...(buildStep !== undefined && { buildStep }),
       ...('resolveScope' in options && { resolveScope: options.resolveScope }),
     }
     return enqueueThumbnailRender(() => previewPorts.render(request))

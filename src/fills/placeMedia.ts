@@ -13,7 +13,8 @@ export interface PlacedMedia {
   rotation: number
 }
 
-const alignments = { left: 0, top: 0, center: 0.5, middle: 0.5, right: 1, bottom: 1 }
+/** Which share of the room that is left lies before the medium. */
+export const alignments = { left: 0, top: 0, center: 0.5, middle: 0.5, right: 1, bottom: 1 }
 
 const upright = (media: Size, scale: number, left: number, top: number): PlacedMedia => ({
   x: left + (media.width * scale) / 2,

@@ -25,6 +25,8 @@ export interface StillRequest {
   languageCode?: string
   /** The moment of a film that the picture shows. */
   motionTimeMs?: number
+  /** The click up to which lines of the words are shown; all of them when absent. */
+  buildStep?: number
   textBuild?: ResolvedTextBuild
   resolveScope?: unknown
 }

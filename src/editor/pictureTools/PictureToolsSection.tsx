@@ -2,11 +2,12 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import ButtonBase from '@mui/material/ButtonBase'
 import TextField from '@mui/material/TextField'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { getActiveCanvasSize } from '../../hooks/editorStore/canvasSize.ts'
 import { useEditorStore } from '../../hooks/useEditorStore.ts'
 import type { Layer } from '../../layers/layer.ts'
 import { errorText } from '../../services/app/errorText.ts'
+import { toastService } from '../../services/app/toastService.ts'
 import { Disclosure, FieldRow, Hint } from '../../ui/fields/fieldLayout.tsx'
 import { SelectField } from '../../ui/fields/SelectField.tsx'
 import type { SectionProps } from '../properties/section.ts'
@@ -52,6 +53,11 @@ function GenerativeExpandSection({ layer }: { layer: Layer }) {
   const [custom, setCustom] = useState({ width: 1920, height: 1080 })
   const [anchor, setAnchor] = useState(4)
   const [{ isRunning, message }, setRun] = useState<{ isRunning?: boolean; message?: string }>({})
+  const isShown = useRef(false)
+  useEffect(() => {
+    isShown.current = true
+    return () => void (isShown.current = false)
+  }, [])
   const expand = () => {
     const slide = getActiveCanvasSize(useEditorStore.getState())
     const [width, height] = format === 'slide' ? [slide.width, slide.height] : format.split(':').map(Number)
@@ -61,7 +67,11 @@ function GenerativeExpandSection({ layer }: { layer: Layer }) {
       y: Math.floor(anchor / 3) / 2,
     }).then(
       () => setRun({}),
-      (error: unknown) => setRun({ message: errorText(error) }),
+      (error: unknown) => {
+        setRun({ message: errorText(error) })
+        // It takes a minute: by then another layer or slide may be open.
+        if (!isShown.current) toastService.error(`Generative Expand: ${errorText(error)}`)
+      },
     )
   }
   const side = (key: 'width' | 'height', label: string) => (

@@ -35,8 +35,10 @@ function mark(edge: 'in' | 'out'): void {
   const [{ blocks, endMs }, now] = [buildEditorTimelineProgram(getState()), playheadNow()]
   const block = tlSelection?.kind === 'clip' && blocks[tlSelection.index]
   if (block) {
-    if (now > block.startMs && now < block.endMs)
-      tlRippleTrim(block.index, edge, now - (edge === 'in' ? block.startMs : block.endMs))
+    if (now <= block.startMs || now >= block.endMs) return
+    const isTrimmed = tlRippleTrim(block.index, edge, now - (edge === 'in' ? block.startMs : block.endMs))
+    // What stood at the playhead opens the clip now: the picture stays, and another press cuts off no more.
+    if (isTrimmed && edge === 'in') edSeek(block.startMs)
   } else if (edge === 'in') tlSetInOut([now, tlInOut && tlInOut.outMs > now ? tlInOut.outMs : endMs])
   else tlSetInOut([tlInOut && tlInOut.inMs < now ? tlInOut.inMs : 0, now])
 }

@@ -43,7 +43,7 @@ function PlanSummary({ plan, isTimeline }: { plan: QuickExportPlan; isTimeline: 
   const { blocks, durationSec, width, height, fps, warnings } = plan
   if (!blocks.length)
     return <Typography>{`Nothing to export — this ${isTimeline ? 'timeline' : 'file'} has no slides yet.`}</Typography>
-  const count = counted(blocks.length, isTimeline ? 'block' : 'slide')
+  const count = counted(new Set(blocks.map(({ slide }) => slide)).size, isTimeline ? 'block' : 'slide')
   const more = warnings.length - shownWarnings
   return (
     <Box sx={{ display: 'grid', gap: 0.75 }}>

@@ -1,4 +1,6 @@
 import type { Fill, VideoFill } from '../../fills/fill.ts'
+import { getLayerContentFrame, isCropped, layerContentToCanvasPoint } from '../../geometry/contentFrame.ts'
+import { boundsOfPoints, type Rect } from '../../geometry/transform.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { Size } from '../../layers/mask.ts'
 import { paintFills } from '../../renderer/engine/mediaContinuity.ts'
@@ -24,10 +26,28 @@ const movesOnItsOwn = (layer: Layer) =>
   movesByItself(paintFills(layer).filter(({ type }) => type !== 'video')) ||
   [...(layer.shape?.strokes ?? []), ...(layer.frame?.strokes ?? [])].some(({ enabled, flow }) => enabled && flow?.speed)
 
+/** Where the clip's own box lies on its slide, in shares of that; a cropped layer shows a part of it. */
+export function clipBoxOn(canvas: Size, layer: Layer): Rect {
+  const frame = getLayerContentFrame(layer, canvas)
+  const whole = isCropped(layer) ? layer.originalBounds! : layer
+  const corners = [layerContentToCanvasPoint(frame, null, 0, 0)]
+  corners.push(layerContentToCanvasPoint(frame, null, whole.width, whole.height))
+  const box = boundsOfPoints(corners)
+  return {
+    x: box.x / canvas.width,
+    y: box.y / canvas.height,
+    width: box.width / canvas.width,
+    height: box.height / canvas.height,
+  }
+}
+
 /** Whatever changes the clip's picture on the slide is lost when its file is cut. */
-const isPlain = (layer: Layer, video: VideoFill) => {
+const isPlain = (layer: Layer, video: VideoFill, canvas: Size) => {
   const { masks, rotation, opacity, blendMode = 'normal', shape, fx } = layer
   const isPlaced = Boolean(video.transform || video.offset || (video.scale ?? 1) !== 1)
+  // The whole of it would have to be drawn, however little is seen.
+  const box = clipBoxOn(canvas, layer)
+  const isHuge = Math.max(box.width, box.height) > 4
   const isShaped = shape ? shape.type !== 'rect' || Boolean(shape.cornerRadius) : false
   return (
     !masks?.length &&
@@ -36,6 +56,7 @@ const isPlain = (layer: Layer, video: VideoFill) => {
     blendMode === 'normal' &&
     !Object.keys(fx ?? {}).length &&
     !isPlaced &&
+    !isHuge &&
     !isShaped
   )
 }
@@ -51,6 +72,6 @@ export function classifySlideForQuickExport(layers: readonly Layer[], canvas: Si
   const video = fills.find(isVideo)!.video!
   if (video.source?.kind === 'generative') return { kind: 'still', reason: 'generative-fill' }
   if (video.source?.kind === 'live-input' || video.liveInput) return { kind: 'still', reason: 'clip-live-source' }
-  const isCut = fills.length === 1 && !video.chromaKey && video.src && isPlain(layer, video)
+  const isCut = fills.length === 1 && !video.chromaKey && video.src && isPlain(layer, video, canvas)
   return isCut ? { kind: 'clip', layer, video } : { kind: 'still', reason: 'clip-effects' }
 }

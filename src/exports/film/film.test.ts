@@ -55,6 +55,7 @@ it('plans pieces of clips, pictures and what lies between them', async () => {
     { resolvePath: async ({ src = '' }) => src, probe },
   )
   expect(plan.blocks.map(({ durationSec }) => durationSec)).toEqual([4, 3, 0.4, 6, 5])
+  expect(plan.blocks[1]!.clip).not.toHaveProperty('box')
   expect(plan.blocks[1]!.clip).toMatchObject({ trimInSec: 2, trimOutSec: 8, rate: 2, hasAudio: true, fit: 'cover' })
   // A fade never swallows a short slide.
   expect(plan.cuts).toEqual([
@@ -69,4 +70,54 @@ it('plans pieces of clips, pictures and what lies between them', async () => {
     '"Both" has more than its video on it, exported as a still picture',
   ])
   expect(plan.blocks[2]!.slide).toMatchObject({ backgroundColor: '#000000', backgroundEnabled: true })
+})
+
+it.each([
+  ['is enlarged', { x: -1920, width: 3840, flipX: true }, { x: -1, y: 0, width: 2, height: 1 }],
+  [
+    'is cropped',
+    { originalBounds: { width: 3840, height: 1080 }, cropOrigin: { x: 480, y: 0 } },
+    { x: -0.25, y: 0, width: 2, height: 1 },
+  ],
+])('tells which part of a clip shows when it %s', async (_how, more, box) => {
+  const files = { resolvePath: async () => 'a', probe: async () => ({ duration: 3, hasAudio: false }) as VideoProbe }
+  const plan = await planQuickExport([slide('Clip', [clip({}, more)], 5)], { ...canvas, fps: 30 }, files)
+  expect(plan.blocks[0]!.clip!.box).toEqual(box)
+})
+
+it('makes a slide that moves for long in stretches that go on from each other', async () => {
+  const moving = slide('Sway', [layer({ type: 'text', motion: { preset: 'sway' } })], 12)
+  const files = { resolvePath: async () => null, probe: async () => null }
+  const plan = await planQuickExport([{ ...moving, offsetSec: 2 }], { ...canvas, fps: 30 }, files)
+  expect(plan.blocks.map(({ offsetSec, durationSec }) => [offsetSec, durationSec])).toEqual([
+    [2, 5],
+    [7, 7],
+  ])
+  expect([plan.cuts.length, plan.durationSec]).toEqual([1, 12])
+})
+
+it('shows on a timeline what is left of a clip, then its last frame, and a loop again and again', async () => {
+  const at = (offsetSec: number, one: FilmSlide): FilmSlide => ({ ...one, offsetSec })
+  const trimmed = clip({ startTime: 1, endTime: 4, playbackMode: 'once', fadeIn: 1, fadeOut: 1, volume: 0.3 })
+  const loop = clip({ src: 'loop.mp4', playbackMode: 'loop', fadeIn: 1, fadeOut: 1 })
+  const plan = await planQuickExport(
+    [at(0, slide('Clip', [trimmed], 10)), at(0, slide('Loop', [loop], 8.5, fade)), at(8.5, slide('Loop', [loop], 2))],
+    { ...canvas, fps: 30 },
+    { resolvePath: async ({ src = '' }) => src, probe: async () => ({ duration: 3, hasAudio: true }) as VideoProbe },
+  )
+  const parts = plan.blocks.map(({ durationSec, clip: part }) => {
+    const { trimInSec, trimOutSec, fadeInSec, fadeOutSec } = part!
+    return [durationSec, trimInSec, trimOutSec, fadeInSec, fadeOutSec]
+  })
+  expect(parts).toEqual([
+    [10, 1, 4, 1, 1],
+    [3, 0, 3, 1, 0],
+    [3, 0, 3, 0, 0],
+    [2.5, 0, 2.5, 0, 0],
+    [0.5, 2.5, 3, 0, 0],
+    [1.5, 0, 1.5, 0, 0],
+  ])
+  expect(plan.blocks[0]!.clip!.volume).toBe(0.3)
+  expect(plan.cuts.map(({ kind }) => kind)).toEqual(['xfade', 'cut', 'cut', 'cut', 'cut'])
+  expect(plan.durationSec).toBeCloseTo(20)
 })

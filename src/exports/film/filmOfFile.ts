@@ -72,7 +72,7 @@ export function planQuickExportFromEditor(): Promise<QuickExportPlan> {
   const state = useEditorStore.getState()
   const { blocks } = buildEditorTimelineProgram(state)
   const { languageCode } = activePlace(state)
-  const film = blocks.flatMap(({ index, slideId, name, variant, spans, startMs, transition }) =>
+  const film = blocks.flatMap(({ index, slideId, name, variant, spans, startMs, shownFromMs, transition }) =>
     spans
       .filter((span) => span.endMs > span.startMs)
       .map((span): FilmSlide => ({
@@ -88,7 +88,8 @@ export function planQuickExportFromEditor(): Promise<QuickExportPlan> {
           backgroundColor: variant.backgroundColor ?? '#000000',
         },
         durationSec: (span.endMs - span.startMs) / 1000,
-        offsetSec: (span.startMs - startMs) / 1000,
+        offsetSec: (span.startMs - shownFromMs) / 1000,
+        buildStep: span.buildStep,
         transition: (span.startMs === startMs && transition) || { preset: 'cut', durationMs: 0 },
       })),
   )

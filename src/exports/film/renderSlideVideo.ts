@@ -19,6 +19,9 @@ export interface SlideVideoOptions extends FilmOptions {
   backgroundUrl?: string
   textBuild?: ResolvedTextBuild
   languageCode?: string
+  buildStep?: number
+  /** The film begins when the slide has moved for so long. */
+  offsetSec?: number
   onProgress?: (done: number, total: number) => void
   signal?: AbortSignal
 }
@@ -27,7 +30,7 @@ export interface SlideVideoOptions extends FilmOptions {
 export async function renderSlideVideo(options: SlideVideoOptions) {
   const { layers, canvasSize, outputPath, fps, onProgress, signal, backgroundEnabled = true } = options
   const { width = canvasSize.width, height = canvasSize.height } = options
-  const { backgroundColor, backgroundUrl, textBuild, languageCode } = options
+  const { backgroundColor, backgroundUrl, textBuild, languageCode, buildStep, offsetSec = 0 } = options
   const frameCount = countFrames(options)
   const scale = Math.min(width / canvasSize.width, height / canvasSize.height)
   const { fs, ffmpeg } = globalThis.desktopAPI!
@@ -40,11 +43,12 @@ export async function renderSlideVideo(options: SlideVideoOptions) {
         quality: 100,
         scale,
         backgroundEnabled,
-        motionTimeMs: (index * 1000) / fps,
+        motionTimeMs: (offsetSec + index / fps) * 1000,
         ...(backgroundColor && { backgroundColor }),
         ...(backgroundUrl && { backgroundUrl }),
         ...(textBuild && { textBuild }),
         ...(languageCode && { languageCode }),
+        ...(buildStep !== undefined && { buildStep }),
       })
       await fs.writeFile(framePath(folder, index), await bytesOf(image))
       onProgress?.(index + 1, frameCount)

@@ -1,6 +1,6 @@
 import { holdBusy } from '../../services/app/busyGate.ts'
 import { generateUuid } from '../../model/ids.ts'
-import { opaqueGround, type ExportedSlide } from '../exportedSlides.ts'
+import { opaqueGround } from '../exportedSlides.ts'
 import { renderSlideToBlob } from '../exportRender.ts'
 import { withWorkFolder } from '../../services/transcode/workFolder.ts'
 import type { QuickExportBlock, QuickExportPlan } from './filmPlan.ts'
@@ -23,19 +23,21 @@ interface Part {
 }
 const cancelledText = 'Quick export cancelled'
 
-const pictureOf = (slide: ExportedSlide) => ({
+const pictureOf = ({ slide, buildStep }: QuickExportBlock) => ({
   layers: slide.layers,
-  look: { languageCode: slide.languageCode, ...opaqueGround(slide) },
+  look: { languageCode: slide.languageCode, ...opaqueGround(slide), ...(buildStep !== undefined && { buildStep }) },
 })
 
-async function bakeMoving({ slide, durationSec }: QuickExportBlock, part: Part, onShare: (share: number) => void) {
+async function bakeMoving(block: QuickExportBlock, part: Part, onShare: (share: number) => void) {
   const { fps, width, height, signal } = part
-  const { layers, look } = pictureOf(slide)
+  const { slide, durationSec, offsetSec } = block
+  const { layers, look } = pictureOf(block)
   const silent = part.outputPath.replace(/\.mp4$/, '-silent.mp4')
   await renderSlideVideo({
     layers,
     canvasSize: slide.canvasSize,
     ...look,
+    offsetSec,
     durationSec,
     fps,
     width,
@@ -54,10 +56,10 @@ async function bakeMoving({ slide, durationSec }: QuickExportBlock, part: Part, 
   })
 }
 
-async function bakeStill({ slide, durationSec }: QuickExportBlock, { signal: _signal, ...part }: Part) {
+async function bakeStill(block: QuickExportBlock, { signal: _signal, ...part }: Part) {
   const { fs, ffmpeg } = globalThis.desktopAPI!
-  const { layers, look } = pictureOf(slide)
-  const { width, height } = slide.canvasSize
+  const { layers, look } = pictureOf(block)
+  const { width, height } = block.slide.canvasSize
   const image = await renderSlideToBlob(layers, width, height, {
     imageFormat: 'png',
     quality: 100,
@@ -66,7 +68,7 @@ async function bakeStill({ slide, durationSec }: QuickExportBlock, { signal: _si
   })
   const framePath = part.outputPath.replace(/\.mp4$/, '.png')
   await fs.writeFile(framePath, new Uint8Array(await image.arrayBuffer()))
-  await ffmpeg.quickExportBakeStill({ ...part, framePath, durationSec })
+  await ffmpeg.quickExportBakeStill({ ...part, framePath, durationSec: block.durationSec })
   // Else a long film would need the room of all its pictures beside that of its parts.
   await fs.deleteFile(framePath)
 }
@@ -76,7 +78,8 @@ async function bake(block: QuickExportBlock, part: Part, onShare: (share: number
   if (!block.clip) return bakeStill(block, part)
   const { filePath: inputPath, trimInSec: startSec, trimOutSec: endSec, ...clip } = block.clip
   const { signal: _signal, ...step } = part
-  return globalThis.desktopAPI!.ffmpeg.quickExportBakeClip({ ...step, ...clip, inputPath, startSec, endSec })
+  const times = { startSec, endSec, lengthSec: block.durationSec }
+  return globalThis.desktopAPI!.ffmpeg.quickExportBakeClip({ ...step, ...clip, ...times, inputPath })
 }
 
 /** Makes the film part by part and joins them. What is at the chosen place changes only when all is well. */
@@ -98,11 +101,12 @@ export async function runQuickExport({ plan, outputPath, onProgress, signal }: R
   ends.push(() => signal?.removeEventListener('abort', cancel))
   try {
     await withWorkFolder('quick-export', async (folder) => {
-      const segmentPaths = blocks.map((_block, index) => `${folder}/seg-${String(index).padStart(3, '0')}.mp4`)
+      const segmentPaths = blocks.map((block) => `${folder}/seg-${String(blocks.indexOf(block)).padStart(3, '0')}.mp4`)
       for (const [index, block] of blocks.entries()) {
         if (signal?.aborted) throw new Error(cancelledText)
         stepSec = block.durationSec
-        await bake(block, { jobId, ...frames, outputPath: segmentPaths[index]!, signal }, report)
+        if (blocks.indexOf(block) === index)
+          await bake(block, { jobId, ...frames, outputPath: segmentPaths[index]!, signal }, report)
         doneSec += stepSec
         stepSec = 0
         report(0)

@@ -5,6 +5,7 @@ import { getAssetService } from '../../services/projectFolder/assets/assetServic
 import { isInMemorySource } from '../../services/projectFolder/assets/assetSources.ts'
 import { getExtensionFromMimeType } from '../../services/projectFolder/assets/mediaTypes.ts'
 import { toSafeName } from '../../services/projectFolder/fileNames.ts'
+import { getProjectListing } from '../../services/projectFolder/library/projectListing.ts'
 import { getProjectFileService } from '../../services/projectFolder/project/ProjectFileService.ts'
 import type { PackageProjectData } from '../../services/projectFolder/packages/singleFilePackage.ts'
 import { getEditorStore } from '../collabDocument/editorStoreBridge.ts'
@@ -58,6 +59,28 @@ export async function openPackageData(data: PackageProjectData): Promise<boolean
   if (!(await closeProject())) return false
   if (!(await createNewProject(data.name || 'Untitled Project')))
     throw new Error(folderState.getState().error ?? 'Failed to create project')
+  const folder = getProjectFileService().requireProject()
+  try {
+    await fillProject(data, files, ids)
+  } catch (error) {
+    await dropProject(folder).catch((left: unknown) => console.warn('[openPackageData] half a project stays:', left))
+    throw error
+  }
+  enableAutoSync(autoSyncMs)
+  return true
+}
+
+/** Half of a project would pass for the whole. */
+async function dropProject(path: string): Promise<void> {
+  if (getProjectFileService().projectPath === path) await closeProject({ mayLoseChanges: true })
+  await getProjectListing().deleteProject({ path, origin: 'workspace' })
+}
+
+async function fillProject(
+  data: PackageProjectData,
+  files: ReturnType<typeof filesOfPackage>,
+  ids: ReturnType<typeof newIdsOf>,
+): Promise<void> {
   const service = getProjectFileService()
   const storeMedia = (layers: Layer[]) => unresolveLayerAssetsForSave(layers, service.assetResolver!, service)
   const assets = getAssetService(service.getProjectBackend())
@@ -75,6 +98,4 @@ export async function openPackageData(data: PackageProjectData): Promise<boolean
   await openProject.sync!.syncProjectSettings()
   await openProject.sync!.loadFromProjectFolder()
   for (const swatch of (data.swatches ?? []) as Swatch[]) getState().addSwatch(swatch)
-  enableAutoSync(autoSyncMs)
-  return true
 }

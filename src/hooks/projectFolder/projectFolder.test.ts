@@ -8,6 +8,7 @@ import { TroubledBackend } from '../../services/projectFolder/storage/troubledBa
 import { canvas, forgetEverything, getState, storedFile, type, wordsOf } from '../saving/savingFixture.ts'
 import { copyStorageTree } from './copyStorageTree.ts'
 import { folderState, openProject } from './folderState.ts'
+import { openPackageData } from './openPackageData.ts'
 import { projectFolderOperations as folder } from './useProjectFolderV2.tsx'
 
 let disk: TroubledBackend
@@ -157,6 +158,21 @@ it('leaves a project its formats while no file of it is open', async () => {
   await folder.syncToFolder()
   const formats = (await made!.getSettings())!.availableFormats.map((format) => format.id)
   expect(formats).toEqual(['widescreen', 'square', 'portrait'])
+})
+
+it('leaves no half project of a package that the disk has no room for', async () => {
+  const packed = {
+    name: 'Packed',
+    storedFiles: { c: storedFile('c', { c1: 'one' }), d: storedFile('d', { d1: 'two' }) },
+  }
+  const held = () => disk.getAllPaths().filter((path) => !/^projects\/(morning|evening)\//.test(path))
+  const before = held()
+  disk.failingWrites = [/files\/d/]
+  await expect(openPackageData(packed as never)).rejects.toThrow('refused')
+  expect([held(), folderState.getState().project]).toEqual([before, null])
+  disk.failingWrites = []
+  expect(await openPackageData(packed as never)).toBe(true)
+  expect(getState().files.map(({ name }) => name)).toEqual(['c', 'd'])
 })
 
 it('tells of no failure when two saves of the project wait for a third', async () => {

@@ -45,5 +45,9 @@ it.each([true, false])(
     await getState().setActiveFile('a')
     expect(starts()).toEqual(cut)
     expect(await fileOnDisk(disk, 'a')).toMatchObject(kept)
+
+    await getState().setActiveFile(getState().duplicateFile('a')!)
+    expect(buildEditorTimelineProgram(getState()).notes).toEqual([])
+    expect(starts()).toEqual(cut)
   },
 )

@@ -17,17 +17,32 @@ import { prepareImportProject } from '../decks/prepareImportProject.ts'
 const { getState: get, setState: set } = useEditorStore
 type Imported = ReturnType<typeof buildSlidesFromManifest> & { differences: string }
 
+interface Target {
+  assets: AssetService
+  session: unknown
+}
 /** The open project, or the library. */
-async function openTarget(name: string): Promise<{ assets: AssetService; session: unknown }> {
+async function openTarget(name: string): Promise<Target> {
   await prepareImportProject(name)
   const project = (await ensureSafeImportProject(projectFolder())) && getCurrentProjectService()
   if (!project || getProjectFileService().isReadOnly()) throw new Error('No project is open that can be written to')
   return { assets: project.assetService, session: getProjectFileService().session }
 }
 
-async function importPsdAsDesignSlide(file: File, assets: AssetService, onProgress: OnProgress): Promise<Imported> {
+/** The open one at once. Else a project is made when the first file was read: a damaged one leaves none behind. */
+async function targetFor(name: string): Promise<() => Promise<Target>> {
+  let target = getCurrentProjectService() ? await openTarget(name) : null
+  return async () => (target ??= await openTarget(name))
+}
+
+async function importPsdAsDesignSlide(
+  file: File,
+  findTarget: () => Promise<Target>,
+  onProgress: OnProgress,
+): Promise<Imported> {
   onProgress(`Reading ${file.name}...`, 5)
   const manifest = await importPsdFile(file, { onProgress })
+  const { assets } = await findTarget()
   onProgress('Saving assets...', 85)
   const imported = buildSlidesFromManifest(manifest, await persistPsdImport(manifest.pictures, assets, onProgress))
   const differences = describeDifferences(manifest)
@@ -66,10 +81,10 @@ async function importOne(file: File, onProgress: OnProgress): Promise<void> {
   const psdName = psdBaseName(file.name)
   try {
     onProgress('Setting up project...', 2)
-    const { assets, session } = await openTarget(psdName)
-    const imported = await importPsdAsDesignSlide(file, assets, onProgress)
+    const findTarget = await targetFor(psdName)
+    const imported = await importPsdAsDesignSlide(file, findTarget, onProgress)
     onProgress('Saving project...', 97)
-    await addDesignFile(psdName, [imported], session)
+    await addDesignFile(psdName, [imported], (await findTarget()).session)
     if (imported.differences) toastService.warning(`Imported ${imported.differences}`, lossesShownMs)
     else toastService.success(`Imported "${psdName}" as slide`)
   } catch (error) {
@@ -78,7 +93,11 @@ async function importOne(file: File, onProgress: OnProgress): Promise<void> {
   }
 }
 
-async function importPsdBatchIntoFile(files: readonly File[], assets: AssetService, onProgress: OnProgress) {
+async function importPsdBatchIntoFile(
+  files: readonly File[],
+  findTarget: () => Promise<Target>,
+  onProgress: OnProgress,
+) {
   const imported: Imported[] = []
   const failedNames: string[] = []
   for (const [at, file] of files.entries()) {
@@ -88,7 +107,7 @@ async function importPsdBatchIntoFile(files: readonly File[], assets: AssetServi
         10 + ((at + percentage / 100) / files.length) * 75,
       )
     try {
-      imported.push(await importPsdAsDesignSlide(file, assets, report))
+      imported.push(await importPsdAsDesignSlide(file, findTarget, report))
     } catch (error) {
       console.error(`[HeskHome] PSD import failed: ${file.name}`, error)
       failedNames.push(file.name)
@@ -101,11 +120,11 @@ async function importPsdBatchIntoFile(files: readonly File[], assets: AssetServi
 async function importAll(files: readonly File[], logicalName: string, onProgress: OnProgress): Promise<void> {
   try {
     onProgress(`Starting import of ${files.length} PSDs...`, 2)
-    const { assets, session } = await openTarget(logicalName)
-    const { imported, failed } = await importPsdBatchIntoFile(files, assets, onProgress)
+    const findTarget = await targetFor(logicalName)
+    const { imported, failed } = await importPsdBatchIntoFile(files, findTarget, onProgress)
     if (!imported.length) throw new Error(`Could not read ${failed}`)
     onProgress('Saving project...', 88)
-    const heskFilename = await addDesignFile(logicalName, imported, session)
+    const heskFilename = await addDesignFile(logicalName, imported, (await findTarget()).session)
     const outcome = failed
       ? `Imported ${imported.length} of ${files.length}. Failed: ${failed}`
       : `Imported ${files.length} PSDs into ${heskFilename}`

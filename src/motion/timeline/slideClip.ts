@@ -1,4 +1,4 @@
-import type { Fill } from '../../fills/fill.ts'
+import type { Fill, VideoFill } from '../../fills/fill.ts'
 import { getLayerFills, mapLayerFills } from '../../layers/fillLists.ts'
 import type { Layer } from '../../layers/layer.ts'
 import type { StoreSlide } from '../../model/records.ts'
@@ -41,15 +41,24 @@ export function clipLengthOfLayers(
   return end ? Math.round(((end - clip.startTime) * 1000) / clip.rate) : null
 }
 
-/** Its points by milliseconds on the timeline, counted from its present in point; in every variant. */
-export const withClipPoints = (slide: StoreSlide, inMs: number, outMs: number): StoreSlide =>
+const mapClips = (slide: StoreSlide, change: (video: VideoFill) => VideoFill): StoreSlide =>
   !clipOfLayers(slide.layers)
     ? slide
     : mapSlideLayers(slide, (layer) =>
-        mapLayerFills(layer, (fill) => {
-          if (!isClip(fill)) return fill
-          const { startTime = 0, playbackRate } = fill.video!
-          const at = (ms: number) => Math.max(0, Math.round(startTime * 1000 + ms * (playbackRate || 1)) / 1000)
-          return { ...fill, video: { ...fill.video, startTime: at(inMs), endTime: at(outMs) } }
-        }),
+        mapLayerFills(layer, (fill) => (isClip(fill) ? { ...fill, video: change(fill.video!) } : fill)),
       )
+
+/** Where a clip is split, its picture goes on. */
+export const withoutClipFade = (slide: StoreSlide, side: 'fadeIn' | 'fadeOut'): StoreSlide =>
+  mapClips(slide, (video) => (video[side] ? { ...video, [side]: 0 } : video))
+
+/** Its points by milliseconds on the timeline, counted from its present in point; in every variant. */
+export const withClipPoints = (slide: StoreSlide, inMs: number, outMs: number): StoreSlide =>
+  mapClips(slide, ({ posterTime, ...video }) => {
+    const { startTime = 0, playbackRate } = video
+    const at = (ms: number) => Math.max(0, Math.round(startTime * 1000 + ms * (playbackRate || 1)) / 1000)
+    const trim = { startTime: at(inMs), endTime: at(outMs) }
+    // A frame that was cut off stands for this part no longer.
+    const hasPoster = posterTime !== undefined && posterTime >= trim.startTime && posterTime <= trim.endTime
+    return { ...video, ...trim, ...(hasPoster && { posterTime }) }
+  })

@@ -76,7 +76,7 @@ export interface RecordedShowing {
   slideId: string
   startMs: number
   lengthMs: number
-  cues: { id: string; offsetMs: number; buildStep?: number }[]
+  cues: { id: string; offsetMs: number; buildStep?: number; continues?: boolean }[]
 }
 export const continuesShowing = (
   before: Pick<TimelineCue, 'slideId' | 'buildStep'> | undefined,
@@ -86,10 +86,18 @@ export const continuesShowing = (
 export function segmentRecordedShowings(cues: readonly TimelineCue[], endMs: number): RecordedShowing[] {
   const showings: RecordedShowing[] = []
   for (const [index, cue] of cues.entries()) {
-    const { id, slideId, atMs, buildStep } = cue
-    if (!continuesShowing(cues[index - 1], cue)) showings.push({ slideId, startMs: atMs, lengthMs: 0, cues: [] })
+    const { id, slideId, atMs, buildStep, continues } = cue
+    const before = cues[index - 1]
+    // A cut leaves the slide on the screen: what lies behind it belongs to the same showing.
+    const isCut = continues === true && before?.slideId === slideId
+    if (!isCut && !continuesShowing(before, cue)) showings.push({ slideId, startMs: atMs, lengthMs: 0, cues: [] })
     const showing = showings.at(-1)!
-    showing.cues.push({ id, offsetMs: atMs - showing.startMs, ...(buildStep !== undefined && { buildStep }) })
+    showing.cues.push({
+      id,
+      offsetMs: atMs - showing.startMs,
+      ...(buildStep !== undefined && { buildStep }),
+      ...(isCut && { continues }),
+    })
     showing.lengthMs = Math.max(0, (cues[index + 1]?.atMs ?? endMs) - showing.startMs)
   }
   return showings

@@ -74,6 +74,7 @@ const fileOf = (ids: string, more: Partial<TimedFile> = {}): TimedFile => ({
   timeline: recorded,
   ...more,
 })
+const split = { id: 'a1', atMs: 2000, slideId: 'A', continues: true }
 const short = { id: 's', name: 'Short ', slideIds: ['B', 'B'] }
 const dropped = 'Clear commands from the recording were dropped — the order changed since'
 
@@ -85,6 +86,13 @@ it.each([
     null,
     'c 0, a 3000, a1 5000, remap-2 8000, 16000',
     ['Presentation edited since recording — 1 slide on default timing', dropped],
+  ],
+  [
+    'with all parts of a slide that was split',
+    fileOf('CA', { timeline: { ...recorded, cues: recorded.cues.with(1, split), clearCues: [] } }),
+    null,
+    'c 0, a 3000, a1 5000, 8000',
+    ['Presentation edited since recording — timing re-mapped by slide'],
   ],
   [
     'with a slide that comes more often',

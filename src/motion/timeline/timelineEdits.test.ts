@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { createFill } from '../../fills/createFill.ts'
 import { createShapeLayer } from '../../layers/factories.ts'
-import { withLayerFills } from '../../layers/fillLists.ts'
+import { getLayerFills, withLayerFills } from '../../layers/fillLists.ts'
 import type { StoreSlide } from '../../model/records.ts'
 import { createMainVariant } from '../../model/slides.ts'
 import { clipOfLayers } from './slideClip.ts'
@@ -16,9 +16,11 @@ import {
 } from './timelineEdits.ts'
 
 const video = { src: 'a.mp4', playbackMode: 'once', startTime: 1, endTime: 5 } as const
-function slide(id: string, hasClip: boolean): StoreSlide {
+function slide(id: string, hasClip: boolean, more: object = {}): StoreSlide {
   const shape = createShapeLayer(0, 0, 'rect', [], '#000000')
-  const layers = hasClip ? [{ ...shape, ...withLayerFills(shape, [createFill('video', { video })]) }] : []
+  const layers = hasClip
+    ? [{ ...shape, ...withLayerFills(shape, [createFill('video', { video: { ...video, ...more } })]) }]
+    : []
   const variants = { 'en.hd.main': createMainVariant('en', 'hd', layers, { width: 16, height: 9 }) }
   return { id, name: id, order: 0, createdAt: 0, primaryLanguage: 'en', primaryFormatId: 'hd', layers, variants }
 }
@@ -40,6 +42,17 @@ it('splits a clip into two slides, and a slide without one into two cues', () =>
     timeline: { cues: { 3: { slideId: 'c', continues: true } } },
   })
   expect(bladeTimeline(doc, 4050)).toBeNull()
+})
+
+it('keeps the fades and the poster of a clip that is split where they belong', () => {
+  const more = { fadeIn: 1, fadeOut: 2, posterTime: 1.5 }
+  const whole = { ...doc, slides: [slide('a', true, more), ...doc.slides.slice(1)] }
+  const halves = bladeTimeline(whole, 1500)!.slides.slice(0, 2)
+  const videos = halves.map(({ layers }) => getLayerFills(layers[0]!)[0]!.video!)
+  expect(videos.map(({ fadeIn, fadeOut, posterTime }) => [fadeIn, fadeOut, posterTime])).toEqual([
+    [1, 0, 1.5],
+    [0, 2, undefined],
+  ])
 })
 
 it('trims no further than the file begins, and moves the clears along', () => {
@@ -64,4 +77,9 @@ it('inserts at the earlier of two cuts, and closes the gap of what is removed', 
   const more = insertSlideIntoTimeline(doc, slide('new', false), 6000, 1000)
   expect(more.slides.map(({ id }) => id).join()).toBe('a,new,b,c')
   expect(removeTimelineClip(more, 1)).toEqual(doc)
+  const split = bladeTimeline(doc, 10_000)!
+  const between = insertSlideIntoTimeline(split, slide('x', false), 10_000, 1000)
+  const twice = insertSlideIntoTimeline(between, slide('y', false), 11_000, 1000)
+  expect(twice.slides.map(({ id }) => id).join()).toBe('a,b,c,x,y')
+  expect(twice.timeline.cues.map(({ slideId }) => slideId).join()).toBe('a,b,c,x,y,c')
 })

@@ -3,7 +3,7 @@ import { generateUuid } from '../../model/ids.ts'
 import type { PresentationTimeline, StoreSlide, StoreVariant, TimelineCue } from '../../model/records.ts'
 import { mapSlideLayers } from '../../model/variantLayers.ts'
 import { editTiming, snapTime } from './editing.ts'
-import { clipOfLayers, withClipPoints } from './slideClip.ts'
+import { clipOfLayers, withClipPoints, withoutClipFade } from './slideClip.ts'
 import { continuesShowing } from './spans.ts'
 
 /** Each edit answers another one, or null when it would change nothing. New slides are those of new ids. */
@@ -80,13 +80,15 @@ export function bladeTimeline(doc: TimelineEditResult, time: number): TimelineEd
   if (!clipOfLayers(slide.layers)) return { slides, timeline: { ...timeline, cues: inOrder([...timeline.cues, cut]) } }
 
   const offsetMs = atMs - clip.startMs
-  const rest = withClipPoints(mapSlideLayers(slide, withFreshFillIds), offsetMs, clip.endMs - clip.startMs)
+  const first = withoutClipFade(withClipPoints(slide, 0, offsetMs), 'fadeOut')
+  const second = withClipPoints(mapSlideLayers(slide, withFreshFillIds), offsetMs, clip.endMs - clip.startMs)
+  const rest = withoutClipFade(second, 'fadeIn')
   const copy = { ...withTransition(rest, { type: 'cut', durationMs: 0 }), id: generateUuid() }
   const cues = timeline.cues.map((cue) =>
     clip.cues.includes(cue) && cue.atMs > atMs ? { ...cue, slideId: copy.id } : cue,
   )
   return {
-    slides: slides.flatMap((one) => (one === slide ? [withClipPoints(slide, 0, offsetMs), copy] : one)),
+    slides: slides.flatMap((one) => (one === slide ? [first, copy] : one)),
     timeline: { ...timeline, cues: inOrder([...cues, { ...cut, slideId: copy.id }]) },
   }
 }
@@ -169,7 +171,7 @@ export function setTimelineCutTransition(
   }
 }
 
-/** At the cut nearest to the time, the earlier of two; in the deck before the slide that stood there. */
+/** At the cut nearest to the time, the earlier of two; in the deck before the slide that stood there, if that is new. */
 export function insertSlideIntoTimeline(
   doc: TimelineEditResult,
   slide: StoreSlide,
@@ -184,7 +186,11 @@ export function insertSlideIntoTimeline(
     atMs,
     Math.max(minSpanMs, Math.round(length)),
   )
-  const place = doc.slides.findIndex(({ id }) => id === next?.slideId)
+  const earlier = timeline.cues.filter((cue) => cue.atMs < atMs)
+  const placeOf = (cue: TimelineCue | undefined) => doc.slides.findIndex(({ id }) => id === cue?.slideId)
+  // Between two parts of one slide it comes after that, as it does on the timeline.
+  const hasBegun = earlier.some(({ slideId }) => slideId === next?.slideId)
+  const place = hasBegun ? placeOf(earlier.at(-1)) + 1 : placeOf(next)
   return {
     slides: doc.slides.toSpliced(place < 0 ? doc.slides.length : place, 0, slide),
     timeline: { ...moved, cues: inOrder([...moved.cues, { id: generateUuid(), atMs, slideId: slide.id }]) },

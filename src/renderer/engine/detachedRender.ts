@@ -80,12 +80,12 @@ interface DetachedPass {
 
 function createPass(engine: RenderEngine, layers: readonly Layer[], options: DetachedRenderOptions): DetachedPass {
   const { slideSize, fit } = fitSlide(options, options.sourceCanvasSize)
-  const { motionTimeMs, textBuild } = options
+  const { motionTimeMs, textBuild, sourceProjectPath, buildStep } = options
   const ctx = createBuildContext(
     engine,
     engine.scene(),
     layers,
-    { sourceProjectPath: options.sourceProjectPath },
+    { sourceProjectPath, ...(buildStep !== undefined && { buildStep }) },
     {
       purpose: 'detached',
       slideSize,

@@ -66,6 +66,7 @@ export interface DetachedRenderOptions {
   resolveScope?: unknown
   motionTimeMs?: number
   textBuild?: ResolvedTextBuild
+  buildStep?: number
 }
 
 /**
