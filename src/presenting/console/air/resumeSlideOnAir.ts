@@ -2,29 +2,69 @@ import type { CarriedBackground, OutputDestination } from '../../../hooks/editor
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { OutputSlidePayload } from '../../../layers/renderState.ts'
+import { findPosition } from '../deck/playOrder.ts'
 import { hasPressed, ovcActivateSlide } from './activation.ts'
 import { listDestinations } from '../outputs/destinations.ts'
 import { startOutputs } from '../outputs/outputReports.ts'
-import { busOfSource } from '../outputs/renderGroups.ts'
-import { consolePorts } from '../ports.ts'
-import { ownScenes } from './repost.ts'
+import { armedOnBus, busOfSource } from '../outputs/renderGroups.ts'
+import { consolePorts, type OverlayEntry } from '../ports.ts'
+import { overlaysToKeep, takeUpOverlays } from './overlayBundle.ts'
+import { isTimedOverlay } from './overlays.ts'
+import { isAnythingOnAir, ownScenes, postLiveSlide } from './repost.ts'
 
-const { getState, subscribe } = useEditorStore
+const { getState, setState, subscribe } = useEditorStore
 
 /** Later on, an output that is held or has a scene of its own would bring back what the operator has cleared. */
 const isUntouched = () =>
   !hasPressed() && !ownScenes.size && !getState().ovcLiveSlide && !consolePorts.audience.isViewer()
 
-/** In the window's own storage: it outlives a crash of the page, and not the program. An arrangement repeats its slides. */
-const positionKey = 'hesk-editor-slide-position'
+/** What outputs don't tell. */
+interface Kept {
+  /** An arrangement repeats its slides. */
+  position: number
+  overlays: OverlayEntry[]
+  held: Record<string, true>
+}
+/** In the window's own storage: it outlives a crash of the page, and not the program. */
+const keyOf = (name: keyof Kept) => `hesk-editor-on-air-${name}`
+function keep<Name extends keyof Kept>(name: Name, value: Kept[Name]): void {
+  try {
+    globalThis.sessionStorage?.setItem(keyOf(name), JSON.stringify(value))
+  } catch {
+    // It has no room for it, and what was kept before is no longer so.
+    globalThis.sessionStorage.removeItem(keyOf(name))
+  }
+}
+function readKept<Name extends keyof Kept>(name: Name): Kept[Name] | undefined {
+  const text = globalThis.sessionStorage?.getItem(keyOf(name))
+  return text ? (JSON.parse(text) as Kept[Name]) : undefined
+}
+const keepOverlays = () =>
+  keep(
+    'overlays',
+    overlaysToKeep().filter(({ slide }) => !isTimedOverlay(slide.id)),
+  )
+
 let isFollowed = false
-function followPosition(): void {
+function followAir(): void {
   if (isFollowed) return
   isFollowed = true
-  subscribe(({ ovcLiveSlide: live }, before) => {
-    if (live && live.stepIndex !== before.ovcLiveSlide?.stepIndex)
-      globalThis.sessionStorage?.setItem(positionKey, String(live.stepIndex))
+  subscribe((state, before) => {
+    const { ovcLiveSlide: live, ovcActiveOverlayIds, ovcOverlayLeaving, ovcHeldDestinationIds: held } = state
+    if (live && live.stepIndex !== before.ovcLiveSlide?.stepIndex) keep('position', live.stepIndex)
+    if (held !== before.ovcHeldDestinationIds) keep('held', held)
+    // An overlay gets its time only after it is on.
+    if (ovcActiveOverlayIds !== before.ovcActiveOverlayIds || ovcOverlayLeaving !== before.ovcOverlayLeaving)
+      queueMicrotask(keepOverlays)
   })
+}
+
+/** Their pages still hold their picture. */
+function takeUpHolds(): void {
+  const armed = listDestinations().filter(({ status }) => status === 'armed')
+  const held = Object.entries(readKept('held') ?? {}).filter(([heldId]) => armed.some(({ id }) => id === heldId))
+  if (held.length)
+    setState(({ ovcHeldDestinationIds: now }) => ({ ovcHeldDestinationIds: { ...Object.fromEntries(held), ...now } }))
 }
 
 const isBackground = ({ tier }: Layer) => tier === 'background'
@@ -37,17 +77,22 @@ function backgroundOn(payloads: OutputSlidePayload[]): CarriedBackground {
   return { layer: layers.find(isBackground)!, canvasSize: { width, height }, projectPath, fileId, since }
 }
 
-/** What the outputs show: first those that follow the program, and of them the newest. One that was held shows an older slide. */
+/**
+ * What the outputs show: first those that follow the program, and of them the newest. One that is held or has a scene
+ * of its own may show a slide that was cleared from the others.
+ */
 async function readOutputs(): Promise<OutputSlidePayload[]> {
   const outputs = globalThis.desktopAPI?.orvanePopout
-  const { buses = [] } = getState().ovcWorkspace ?? {}
+  const { ovcWorkspace, ovcHeldDestinationIds: held } = getState()
+  const { buses = [] } = ovcWorkspace ?? {}
   const rankOf = ({ renderSourceId }: OutputDestination) => Number(busOfSource(buses, renderSourceId) !== buses[0])
-  const armed = listDestinations().filter(({ status }) => status === 'armed')
   const shown = await Promise.all(
-    armed.map(async (output) => {
-      const payload = await outputs?.requestCurrentPayload(output.id)
-      return payload ? [{ payload, rank: rankOf(output) }] : []
-    }),
+    armedOnBus(ovcWorkspace, null)
+      .filter(({ id }) => !(id in held))
+      .map(async (output) => {
+        const payload = await outputs?.requestCurrentPayload(output.id)
+        return payload ? [{ payload, rank: rankOf(output) }] : []
+      }),
   )
   const inOrder = shown.flat().toSorted((a, b) => a.rank - b.rank || cueOf(b.payload) - cueOf(a.payload))
   return inOrder.map(({ payload }) => payload)
@@ -60,13 +105,24 @@ const cueOf = ({ renderState }: OutputSlidePayload) => renderState?.cueAt ?? 0
  */
 export async function resumeSlideOnAir(): Promise<void> {
   await startOutputs()
-  const position = Number(globalThis.sessionStorage?.getItem(positionKey) ?? NaN)
-  followPosition()
-  if (!isUntouched()) return
+  const position = readKept('position')
+  const overlays = readKept('overlays') ?? []
+  if (!isFollowed && isUntouched()) takeUpHolds()
+  followAir()
+  if (!isUntouched() || isAnythingOnAir()) return
   const payloads = await readOutputs()
+  if (!isUntouched() || isAnythingOnAir()) return
+  // The words were cleared, and the rest is still there.
+  if (payloads.every(({ slideId, renderState }) => renderState && !slideId)) {
+    takeUpOverlays(overlays)
+    setState({ ovcLiveBackground: backgroundOn(payloads) })
+    if (isAnythingOnAir()) await postLiveSlide()
+    return
+  }
   for (const payload of payloads) {
     const { slideId, renderState } = payload
-    if (!slideId || !isUntouched()) continue
+    if (!slideId || !isUntouched() || findPosition(getState().ovcCurrentPresentationSlides, slideId) < 0) continue
+    takeUpOverlays(overlays)
     const background = backgroundOn(payloads.filter((other) => cueOf(other) === cueOf(payload)))
     await ovcActivateSlide(slideId, position, {
       origin: 'resume',
