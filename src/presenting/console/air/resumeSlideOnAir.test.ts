@@ -31,12 +31,16 @@ async function loadPage() {
   const destinations = ['room', 'foyer'].map((id) => ({ ...workspace.destinations[0]!, id }))
   useEditorStore.setState({ ovcWorkspace: { ...workspace, destinations } })
   const sea = { layers: [layerOf('sea', { tier: 'background' }), layerOf('words')] }
-  await ovcLoadActivePresentation(deckOf({ one: sea, two: {}, logo: { tier: 'overlay' } }), {}, { isPrepared: true })
+  await ovcLoadActivePresentation(
+    deckOf({ one: sea, two: {}, three: {}, logo: { tier: 'overlay' } }),
+    {},
+    { isPrepared: true },
+  )
   await resumeSlideOnAir()
   const { ovcHoldDestination } = await import('../outputs/destinations.ts')
   const [activation, overlays] = [await import('./activation.ts'), await import('./overlays.ts')]
-  const clears = await import('./clears.ts')
-  return { ...activation, ...overlays, ...clears, ovcHoldDestination, getState: useEditorStore.getState }
+  const [clears, stepping] = [await import('./clears.ts'), await import('./stepping.ts')]
+  return { ...activation, ...overlays, ...clears, ...stepping, ovcHoldDestination, getState: useEditorStore.getState }
 }
 const layersOn = (id: string) => {
   const { layers = [], overlayLayers = [] } = shown.get(id)?.renderState ?? {}
@@ -52,6 +56,7 @@ it('keeps overlays on and held outputs held after a crash of the page, and nothi
   let page = await loadPage()
   await page.ovcActivateSlide('one')
   await page.ovcHoldDestination('foyer')
+  await page.ovcSetActiveLayersAction({ stage: { showOverlays: false } })
   await page.ovcToggleOverlay('logo')
   await page.ovcActivateSlide('two')
   const before = [layersOn('room'), layersOn('foyer')]
@@ -60,7 +65,11 @@ it('keeps overlays on and held outputs held after a crash of the page, and nothi
     ['sea', 'words'],
   ])
   page = await loadPage()
-  expect(page.getState()).toMatchObject({ ovcActiveOverlayIds: ['logo'], ovcLiveSlide: { slideId: 'two' } })
+  expect(page.getState()).toMatchObject({
+    ovcActiveOverlayIds: ['logo'],
+    ovcLiveSlide: { slideId: 'two' },
+    ovcActiveLayersAction: { targets: { stage: { showOverlays: false } } },
+  })
   expect([layersOn('room'), layersOn('foyer')]).toEqual(before)
 
   await page.ovcClearOverlays()
@@ -69,4 +78,6 @@ it('keeps overlays on and held outputs held after a crash of the page, and nothi
   expect([page.getState().ovcLiveSlide, layersOn('room')]).toEqual([null, ['sea']])
   await page.ovcClearBackground()
   expect([layersOn('room'), layersOn('foyer')]).toEqual([[], ['sea', 'words']])
+  await page.ovcNextSlide()
+  expect([page.getState().ovcLiveSlide?.slideId, layersOn('room')]).toEqual(['three', ['three-words']])
 })

@@ -1,7 +1,9 @@
 import type { CarriedBackground, OutputDestination } from '../../../hooks/editorStore/consoleRecords.ts'
+import type { EditorState } from '../../../hooks/editorStore/state.ts'
 import { useEditorStore } from '../../../hooks/useEditorStore.ts'
 import type { Layer } from '../../../layers/layer.ts'
 import type { OutputSlidePayload } from '../../../layers/renderState.ts'
+import { sameFormat } from '../../../model/canvasFormats.ts'
 import { findPosition } from '../deck/playOrder.ts'
 import { hasPressed, ovcActivateSlide } from './activation.ts'
 import { listDestinations } from '../outputs/destinations.ts'
@@ -18,12 +20,22 @@ const { getState, setState, subscribe } = useEditorStore
 const isUntouched = () =>
   !hasPressed() && !ownScenes.size && !getState().ovcLiveSlide && !consolePorts.audience.isViewer()
 
+const setup = [
+  'ovcHeldDestinationIds',
+  'ovcActiveLayersAction',
+  'ovcPresentationTimerLiveItemId',
+  'ovcPresentationTimerStartedAt',
+  'ovcPresentationTimerFrozen',
+  'ovcPresentationTimerTriggerOrder',
+] as const
+type Setup = Pick<EditorState, (typeof setup)[number]>
+
 /** What outputs don't tell. */
 interface Kept {
-  /** An arrangement repeats its slides. */
-  position: number
+  /** Of the newest slide, also after a clear. An arrangement repeats its slides. */
+  place: { itemId: string | null; slideId: string; stepIndex: number; formatId: string }
   overlays: OverlayEntry[]
-  held: Record<string, true>
+  setup: Setup
 }
 /** In the window's own storage: it outlives a crash of the page, and not the program. */
 const keyOf = (name: keyof Kept) => `hesk-editor-on-air-${name}`
@@ -50,21 +62,39 @@ function followAir(): void {
   if (isFollowed) return
   isFollowed = true
   subscribe((state, before) => {
-    const { ovcLiveSlide: live, ovcActiveOverlayIds, ovcOverlayLeaving, ovcHeldDestinationIds: held } = state
-    if (live && live.stepIndex !== before.ovcLiveSlide?.stepIndex) keep('position', live.stepIndex)
-    if (held !== before.ovcHeldDestinationIds) keep('held', held)
+    const { ovcLiveSlide: live, ovcActiveItemId: itemId, ovcActiveOverlayIds, ovcOverlayLeaving } = state
+    if (live && (live !== before.ovcLiveSlide || itemId !== before.ovcActiveItemId)) {
+      const { slideId, stepIndex, formatId } = live
+      keep('place', { itemId, slideId, stepIndex, formatId })
+    }
+    if (setup.some((field) => state[field] !== before[field]))
+      keep('setup', Object.fromEntries(setup.map((field) => [field, state[field]])) as unknown as Setup)
     // An overlay gets its time only after it is on.
     if (ovcActiveOverlayIds !== before.ovcActiveOverlayIds || ovcOverlayLeaving !== before.ovcOverlayLeaving)
       queueMicrotask(keepOverlays)
   })
 }
 
-/** Their pages still hold their picture. */
-function takeUpHolds(): void {
-  const armed = listDestinations().filter(({ status }) => status === 'armed')
-  const held = Object.entries(readKept('held') ?? {}).filter(([heldId]) => armed.some(({ id }) => id === heldId))
-  if (held.length)
-    setState(({ ovcHeldDestinationIds: now }) => ({ ovcHeldDestinationIds: { ...Object.fromEntries(held), ...now } }))
+/** Outputs still hold their picture, layers stay hidden, and the clocks of the playlist's items run on. */
+function takeUpSetup(): void {
+  const kept = readKept('setup')
+  if (!kept) return
+  const isArmed = (heldId: string) => listDestinations().some(({ id, status }) => id === heldId && status === 'armed')
+  const held = Object.entries(kept.ovcHeldDestinationIds).filter(([id]) => isArmed(id))
+  setState({ ...kept, ovcHeldDestinationIds: Object.fromEntries(held) })
+}
+
+/** With nothing on air, "Next" goes on behind the slide that was cleared. */
+function takeUpPlace({ itemId, slideId, stepIndex, formatId }: Kept['place']): void {
+  const { ovcCurrentPresentationSlides: order, ovcPresentationFormats: formats, ...state } = getState()
+  const position = findPosition(order, slideId, stepIndex)
+  if (position < 0 || state.ovcActiveSlideId !== null || state.ovcSelectedItemId !== itemId) return
+  setState({
+    ovcActiveItemId: itemId,
+    ovcActiveSlideId: slideId,
+    ovcActiveStepIndex: position,
+    ...(formats.some(({ id }) => sameFormat(id, formatId)) && { ovcActiveFormatId: formatId }),
+  })
 }
 
 const isBackground = ({ tier }: Layer) => tier === 'background'
@@ -105,10 +135,11 @@ const cueOf = ({ renderState }: OutputSlidePayload) => renderState?.cueAt ?? 0
  */
 export async function resumeSlideOnAir(): Promise<void> {
   await startOutputs()
-  const position = readKept('position')
+  const place = readKept('place')
   const overlays = readKept('overlays') ?? []
-  if (!isFollowed && isUntouched()) takeUpHolds()
+  if (!isFollowed && isUntouched()) takeUpSetup()
   followAir()
+  if (place && isUntouched()) takeUpPlace(place)
   if (!isUntouched() || isAnythingOnAir()) return
   const payloads = await readOutputs()
   if (!isUntouched() || isAnythingOnAir()) return
@@ -124,7 +155,7 @@ export async function resumeSlideOnAir(): Promise<void> {
     if (!slideId || !isUntouched() || findPosition(getState().ovcCurrentPresentationSlides, slideId) < 0) continue
     takeUpOverlays(overlays)
     const background = backgroundOn(payloads.filter((other) => cueOf(other) === cueOf(payload)))
-    await ovcActivateSlide(slideId, position, {
+    await ovcActivateSlide(slideId, place?.stepIndex, {
       origin: 'resume',
       shown: { pressedAt: renderState?.cueAt, background },
       ...(renderState?.buildStep !== undefined && { buildStep: renderState.buildStep }),
