@@ -28,8 +28,16 @@ async function loadPage() {
     requestCurrentPayload: async (id: string) => shown.get(id) ?? null,
   })
   const workspace = useEditorStore.getState().ovcWorkspace!
-  const destinations = ['room', 'foyer'].map((id) => ({ ...workspace.destinations[0]!, id }))
-  useEditorStore.setState({ ovcWorkspace: { ...workspace, destinations } })
+  const destinations = ['room', 'foyer', 'lounge'].map((id) => ({
+    ...workspace.destinations[0]!,
+    id,
+    ...(id === 'lounge' && { renderSourceId: 'lounge' }),
+  }))
+  const renderSources = [...workspace.renderSources, { ...workspace.renderSources[0]!, id: 'lounge' }]
+  const lounge = { ...workspace.buses[0]!, id: 'lounge', renderSourceIds: ['lounge'], mode: 'follow' as const }
+  useEditorStore.setState({
+    ovcWorkspace: { ...workspace, destinations, renderSources, buses: [...workspace.buses, lounge] },
+  })
   const sea = { layers: [layerOf('sea', { tier: 'background' }), layerOf('words')] }
   await ovcLoadActivePresentation(
     deckOf({ one: sea, two: {}, three: {}, logo: { tier: 'overlay' } }),
@@ -40,7 +48,9 @@ async function loadPage() {
   const { ovcHoldDestination } = await import('../outputs/destinations.ts')
   const [activation, overlays] = [await import('./activation.ts'), await import('./overlays.ts')]
   const [clears, stepping] = [await import('./clears.ts'), await import('./stepping.ts')]
-  return { ...activation, ...overlays, ...clears, ...stepping, ovcHoldDestination, getState: useEditorStore.getState }
+  const { ovcSetBusMode } = await import('./buses.ts')
+  const controls = { ...activation, ...overlays, ...clears, ...stepping, ovcHoldDestination, ovcSetBusMode }
+  return { ...controls, getState: useEditorStore.getState }
 }
 const layersOn = (id: string) => {
   const { layers = [], overlayLayers = [] } = shown.get(id)?.renderState ?? {}
@@ -56,6 +66,7 @@ it('keeps overlays on and held outputs held after a crash of the page, and nothi
   let page = await loadPage()
   await page.ovcActivateSlide('one')
   await page.ovcHoldDestination('foyer')
+  await page.ovcSetBusMode('lounge', 'own')
   await page.ovcSetActiveLayersAction({ stage: { showOverlays: false } })
   await page.ovcToggleOverlay('logo')
   await page.ovcActivateSlide('two')
@@ -80,4 +91,5 @@ it('keeps overlays on and held outputs held after a crash of the page, and nothi
   expect([layersOn('room'), layersOn('foyer')]).toEqual([[], ['sea', 'words']])
   await page.ovcNextSlide()
   expect([page.getState().ovcLiveSlide?.slideId, layersOn('room')]).toEqual(['three', ['three-words']])
+  expect(layersOn('lounge')).toEqual(['sea', 'words'])
 })

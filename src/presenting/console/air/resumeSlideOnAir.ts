@@ -9,6 +9,7 @@ import { hasPressed, ovcActivateSlide } from './activation.ts'
 import { listDestinations } from '../outputs/destinations.ts'
 import { startOutputs } from '../outputs/outputReports.ts'
 import { armedOnBus, busOfSource } from '../outputs/renderGroups.ts'
+import { changeWorkspace } from '../outputs/workspace.ts'
 import { consolePorts, type OverlayEntry } from '../ports.ts'
 import { overlaysToKeep, takeUpOverlays } from './overlayBundle.ts'
 import { isTimedOverlay } from './overlays.ts'
@@ -36,6 +37,8 @@ interface Kept {
   place: { itemId: string | null; slideId: string; stepIndex: number; formatId: string }
   overlays: OverlayEntry[]
   setup: Setup
+  /** Buses with a scene of their own. */
+  apart: string[]
 }
 /** In the window's own storage: it outlives a crash of the page, and not the program. */
 const keyOf = (name: keyof Kept) => `hesk-editor-on-air-${name}`
@@ -69,6 +72,12 @@ function followAir(): void {
     }
     if (setup.some((field) => state[field] !== before[field]))
       keep('setup', Object.fromEntries(setup.map((field) => [field, state[field]])) as unknown as Setup)
+    const { ovcWorkspace: workspace } = state
+    if (workspace && workspace.buses !== before.ovcWorkspace?.buses)
+      keep(
+        'apart',
+        workspace.buses.filter(({ mode }) => mode === 'own').map(({ id }) => id),
+      )
     // An overlay gets its time only after it is on.
     if (ovcActiveOverlayIds !== before.ovcActiveOverlayIds || ovcOverlayLeaving !== before.ovcOverlayLeaving)
       queueMicrotask(keepOverlays)
@@ -77,6 +86,12 @@ function followAir(): void {
 
 /** Outputs still hold their picture, layers stay hidden, and the clocks of the playlist's items run on. */
 function takeUpSetup(): void {
+  const apart = readKept('apart') ?? []
+  // Else the foyer's slide would come up in the room, or the room's in the foyer.
+  if (apart.length)
+    changeWorkspace(({ buses }) => ({
+      buses: buses.map((bus) => (apart.includes(bus.id) ? { ...bus, mode: 'own' } : bus)),
+    }))
   const kept = readKept('setup')
   if (!kept) return
   const isArmed = (heldId: string) => listDestinations().some(({ id, status }) => id === heldId && status === 'armed')
