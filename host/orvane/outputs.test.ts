@@ -97,6 +97,8 @@ it('follows its display, and becomes a window on the first one when that is unpl
 
   shell.setDisplays([desk])
   await vi.waitFor(() => expect(pushed(api.onOutputDisplayState).at(-1)).toMatchObject({ disconnected: true }), 10_000)
+  // After a crash of the editor's page, which then has to wait for the display.
+  expect(await open('a', { displayId: 'Hall', fullscreen: true })).toMatchObject({ alreadyOpen: true, fallback: true })
   expect(await win!.bounds()).toEqual({ x: 320, y: 180, width: 1280, height: 720 })
   expect([await win!.state(), shell.heldKeys.size]).toEqual(['normal', 0])
 })

@@ -87,11 +87,16 @@ export function registerOutputs(host: Host): void {
   })
   registerSinkKinds(host, { bindings, audio, inTurn })
 
+  const findDisplay = async ({ displayId }: PopoutOptions) =>
+    (await shell.displays()).find(({ id }) => String(id) === String(displayId))
+
   async function openPopout(destinationId: string, opts: PopoutOptions): Promise<PopoutAnswer> {
     const bound = bindings.get(destinationId)?.handle.win
     if (bound) {
       await bound.show({ focus: !kiosk.isKiosk(destinationId) })
-      return { ok: true, alreadyOpen: true }
+      // An editor whose page crashed asks, and must wait for the display as the one before did.
+      const isMissing = opts.displayId !== undefined && !kiosk.isKiosk(destinationId) && !(await findDisplay(opts))
+      return { ok: true, alreadyOpen: true, ...(isMissing && { fallback: true }) }
     }
     const { decision, target, answer } = await decidePlace(host, opts)
     if (answer.refusedEditorDisplay && target) {

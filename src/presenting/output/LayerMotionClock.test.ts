@@ -80,9 +80,23 @@ it('lets everybody see a background’s push-in from its beginning, and runs it 
 })
 
 it('shows a background’s push-in on a late screen as far on as on the others', () => {
-  const clock = new LayerMotionClock({ epochNow: () => 100_000, backgroundOrigin: 90_000 })
+  const clock = new LayerMotionClock({ epochNow: () => 100_000, originAt: () => 90_000 })
   const scaleOf = (mark: string) =>
     clock.register(node(), { preset: 'push-in' }, () => {}, undefined, 'background', [mark]).scale
   clock.noteBackground(['sea'], 40_000)
   expect([scaleOf('sea'), scaleOf('logo')]).toEqual([1.08, 1])
+})
+
+it('keeps step with screens that were opened on another day, and moves nothing a second time for it', () => {
+  const epoch = { now: 100_000, origin: 0 }
+  const open = () => new LayerMotionClock({ epochNow: () => epoch.now, originAt: () => epoch.origin })
+  const early = open()
+  const poses: MotionPose[] = []
+  early.register(node(), { preset: 'push-in' }, (pose) => void poses.push(pose), undefined, 'background')
+  epoch.now += 60_000
+  early.tick(0)
+  epoch.origin = 155_000
+  early.tick(40)
+  expect(poses.map(({ scale }) => scale)).toEqual([1.08])
+  expect([early.getElapsedMs('background'), open().getElapsedMs('background')]).toEqual([5000, 5000])
 })

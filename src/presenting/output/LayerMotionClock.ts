@@ -26,7 +26,8 @@ const isSamePose = (a: MotionPose, b: MotionPose) =>
 export class LayerMotionClock {
   private readonly entries = new Map<Container, Entry>()
   private readonly epochNow: () => number
-  private readonly backgroundOrigin: number
+  private readonly originAt: (wallMs: number) => number
+  private backgroundOrigin: number
   private slideMs = 0
   private drivenBackgroundMs: number | null = null
   private advancedAt: number | null = null
@@ -34,9 +35,14 @@ export class LayerMotionClock {
   private revision = 0
   private background: { marks: readonly string[]; since: number } | null = null
 
-  constructor({ epochNow = Date.now, backgroundOrigin }: { epochNow?: () => number; backgroundOrigin?: number } = {}) {
+  /** `originAt` tells from when backgrounds count: it moves on each night, for all screens at once. */
+  constructor({
+    epochNow = Date.now,
+    originAt,
+  }: { epochNow?: () => number; originAt?: (wallMs: number) => number } = {}) {
     this.epochNow = epochNow
-    this.backgroundOrigin = backgroundOrigin ?? epochNow()
+    this.backgroundOrigin = originAt?.(epochNow()) ?? epochNow()
+    this.originAt = originAt ?? (() => this.backgroundOrigin)
   }
 
   get count(): number {
@@ -64,7 +70,8 @@ export class LayerMotionClock {
       (other) => other.clock === clock && other.marks.some((mark) => marks.includes(mark)),
     )
     const isKnown = clock === 'background' && this.background?.marks.some((mark) => marks.includes(mark))
-    const upMs = isKnown ? this.background!.since - this.backgroundOrigin : this.getElapsedMs(clock)
+    const elapsedMs = this.getElapsedMs(clock)
+    const upMs = isKnown ? this.background!.since - this.backgroundOrigin : elapsedMs
     const entry = { motion, write, bounds, clock, marks, beganMs: twin?.beganMs ?? upMs }
     const pose = this.poseOf(entry)
     this.entries.set(node, { ...entry, pose })
@@ -77,13 +84,24 @@ export class LayerMotionClock {
 
   getElapsedMs(clock: Clock = 'slide'): number {
     if (clock === 'slide') return this.slideMs
-    return this.drivenBackgroundMs ?? Math.max(0, this.epochNow() - this.backgroundOrigin)
+    return this.drivenBackgroundMs ?? Math.max(0, this.epochNow() - this.followOrigin())
+  }
+  /** What has moved only once must not move again because the count begins anew. */
+  private followOrigin(): number {
+    const before = this.backgroundOrigin
+    this.backgroundOrigin = this.originAt(this.epochNow())
+    if (this.backgroundOrigin !== before)
+      for (const entry of this.entries.values())
+        if (entry.clock === 'background') entry.beganMs -= this.backgroundOrigin - before
+    return this.backgroundOrigin
   }
 
   /** Swinging layers keep time with those on other screens. What moves only once begins when it comes up. */
-  private poseOf({ motion, bounds, clock, beganMs }: Omit<Entry, 'pose'>): MotionPose {
-    const elapsedMs = this.getElapsedMs(clock) - (isOneShotMotion(motion) ? beganMs : 0)
-    return evaluateLayerMotion(motion, elapsedMs, bounds)
+  private poseOf(entry: Omit<Entry, 'pose'>): MotionPose {
+    const { motion, bounds, clock } = entry
+    // The question for the time can move the entry's own.
+    const elapsedMs = this.getElapsedMs(clock)
+    return evaluateLayerMotion(motion, elapsedMs - (isOneShotMotion(motion) ? entry.beganMs : 0), bounds)
   }
   private beginAll(clock?: Clock): void {
     for (const entry of this.entries.values()) if (!clock || entry.clock === clock) entry.beganMs = 0

@@ -6,7 +6,7 @@ import { connectLayerMotion, LayerMotionClock } from './LayerMotionClock.ts'
 import { sharedBackgroundClock } from '../../renderer/backgroundClock.ts'
 
 /** All engines of a page share it, as they share the port. */
-const layerMotionClock = new LayerMotionClock({ backgroundOrigin: sharedBackgroundClock.ensureOrigin(Date.now()) })
+const layerMotionClock = new LayerMotionClock({ originAt: (wallMs) => sharedBackgroundClock.ensureOrigin(wallMs) })
 connectLayerMotion(layerMotionClock)
 export const beginSlideMotion = (at?: number): void => layerMotionClock.beginSlide(at)
 export function noteBackgroundMotion({ layers, backgroundSince }: SlideRenderState): void {

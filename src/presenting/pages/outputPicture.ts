@@ -4,7 +4,7 @@ import type { SlideRenderState } from '../../layers/renderState.ts'
 import { loadBundledFonts, registerEmbeddedFontFace } from '../../services/fonts/fontReadiness.ts'
 import { borrowFaces, type LentFace } from '../../services/fonts/lentFonts.ts'
 import { followCardTicks } from '../output/cardTicks.ts'
-import { lastRecoveryEvent } from '../output/deviceRecovery.ts'
+import { lastRecoveryEvent, onRecoveryEvent } from '../output/deviceRecovery.ts'
 import { createLiveRenderer, type LiveRendererOptions } from '../output/liveRenderer.ts'
 import { createRenderStates } from '../output/renderStates.ts'
 import { noteShown } from '../output/shownClips.ts'
@@ -47,9 +47,17 @@ export function startOutputPicture(options: OutputPictureOptions) {
       await (lastRecoveryEvent(surface)?.phase === 'failed' ? renderer.restart() : renderer.start())
     } catch (error) {
       console.error('[output] No picture can be drawn:', error)
-      retry = setTimeout(() => void ensureRunning(), RETRY_MS)
+      retryLater()
     }
   }
+  const retryLater = () => {
+    clearTimeout(retry)
+    retry = setTimeout(() => void ensureRunning(), RETRY_MS)
+  }
+  // While the graphics process begins anew, a first attempt can fail, and the next slide may be a sermon away.
+  const stopListening = onRecoveryEvent((event) => {
+    if (event.surface === surface && event.phase === 'failed') retryLater()
+  })
   void ensureRunning()
   return {
     show(state: SlideRenderState | null): void {
@@ -61,6 +69,7 @@ export function startOutputPicture(options: OutputPictureOptions) {
     isMoving: renderer.isMoving,
     prewarm: (state: SlideRenderState): void => void renderer.prewarm(state).catch(() => {}),
     stop(): void {
+      stopListening()
       clearTimeout(retry)
       stopTicks?.()
       void renderer.stop()

@@ -58,6 +58,16 @@ function activeOverlays(): OverlayEntry[] {
   return active
 }
 
+/** To be taken up again after a crash of this page. Sessions and guests, and so their overlays, may be gone by then. */
+export const overlaysToKeep = (): OverlayEntry[] =>
+  activeOverlays().filter(({ slide, source, edit }) => source !== 'theme' && !edit && !isLeaving(slide.id))
+const isLeaving = (slideId: string) => slideId in getState().ovcOverlayLeaving
+export function takeUpOverlays(entries: readonly OverlayEntry[]): void {
+  if (!entries.length) return
+  for (const entry of entries) onAir.set(entry.slide.id, entry)
+  useEditorStore.setState({ ovcActiveOverlayIds: entries.map(({ slide }) => slide.id) })
+}
+
 /** Each text carries its overlay's build: two overlays on air needn't move alike. */
 function layersOf({ slide }: OverlayEntry, formatId: string, size?: Size): Layer[] {
   const variant = pickVariantEntry(slide, formatId)?.[1]

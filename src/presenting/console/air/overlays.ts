@@ -57,6 +57,8 @@ function beginOverlayLeave(ids: string[], leaveMs: number, how: { together?: boo
   return repaint()
 }
 
+/** It goes by itself, which nobody would see to after a crash of this page. */
+export const isTimedOverlay = (slideId: string): boolean => hideTimers.has(slideId)
 function forgetHideTimer(slideId: string): void {
   clearTimeout(hideTimers.get(slideId))
   hideTimers.delete(slideId)

@@ -64,7 +64,7 @@ function resolvePhoneVideoRefs(layer: Layer, job: Job): boolean {
     const { url, reason } = job.resolvePhoneVideo(clip)
     if (reason) job.warnings.push(`${VIDEO_WARNING_TAG}: slide ${job.slideId} layer ${layer.id} — ${reason}`)
     // A phone starts a clip only silent; its owner can turn the sound on.
-    if (url) Object.assign(clip, { src: url, muted: true, ...(!clip.muted && { audible: true }) })
+    if (url) Object.assign(clip, { src: url, muted: true, ...(clip.muted === false && { audible: true }) })
     return url
   })
   return urls.every(Boolean)
