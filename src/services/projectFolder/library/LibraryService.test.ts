@@ -35,6 +35,21 @@ it('starts from its cache while the workspace is unchanged, and scans it otherwi
   expect((await world.start()).listPresentations()).toHaveLength(3)
 })
 
+it('reads only the files again that changed since its cache was written', async () => {
+  world.disk.put(`${easter}/files/Sermon.hesk`, presentation('Sermon', { name: 'Sermon 2' }))
+  world.disk.put(`${easter}/files/New.hesk`, presentation('New'))
+  const read = vi.spyOn(world.disk.fs, 'readFile')
+  const filesRead = () => read.mock.calls.map(([path]) => path.split('/files/')[1]).filter(Boolean)
+  const second = await world.start()
+  expect(filesRead().toSorted()).toEqual(['New.hesk', 'Sermon.hesk'])
+  expect(second.listPresentations().map(({ name }) => name)).toEqual(['New', 'Sermon 2', 'Song'])
+  second.renameFile('Song', 'Only in the list')
+  await second.rebuildIndex()
+  expect(filesRead().slice(2)).toEqual(['Song.hesk'])
+  expect(second.listPresentations().map(({ name }) => name)).toEqual(['New', 'Sermon 2', 'Song'])
+  await second.shutdown()
+})
+
 it('follows files and projects that come, change and go', async () => {
   const listener = vi.fn()
   library.subscribe(listener)

@@ -9,11 +9,20 @@ import {
 } from '../project/workspaceFolders.ts'
 import { joinProjectPorts } from '../project/projectPorts.ts'
 import { parseRecord } from '../storage/readRecord.ts'
+import { fileEntryForm } from './libraryEntries.ts'
 import { indexSignature, LibraryIndex, type LibraryIndexJson } from './LibraryIndex.ts'
 import type { MediaFs } from './libraryMedia.ts'
 import { LibraryQueries } from './LibraryQueries.ts'
 import { startRootWatcher, type WatchRoot } from './rootWatcher.ts'
-import { createScanBudget, createScanStats, scanProjectFolder, scanWorkspace, workspaceStamp } from './scan.ts'
+import {
+  createScanBudget,
+  createScanStats,
+  fileMarkOf,
+  scanProjectFolder,
+  scanWorkspace,
+  setFileMark,
+  workspaceStamp,
+} from './scan.ts'
 import type { ScanBudget, ScanFs } from './scan.ts'
 import { SharedLibrary, sharedFields, type SharedRoot } from './SharedLibrary.ts'
 
@@ -30,6 +39,9 @@ export interface LibraryPlaces {
 interface CacheFile extends LibraryIndexJson {
   version: 1
   stamp: string
+  entryForm?: number
+  /** One for each of `files`. */
+  marks?: (string | null)[]
 }
 
 const persistDelayMs = 2000
@@ -76,7 +88,7 @@ export class LibraryService extends LibraryQueries {
       const { projects, files } = cached.index.toJSON()
       report('library.cacheHit', { projects: projects.length, files: files.length })
       await this.adopt(cached.index)
-    } else await this.adopt(await this.scan('library.scan'), cached?.index)
+    } else await this.adopt(await this.scan('library.scan', cached?.index), cached?.index)
     this.initialized = true
     if (!this.loadedFromCache) await this.persistCache()
   }
@@ -182,7 +194,9 @@ export class LibraryService extends LibraryQueries {
     const { index } = this
     try {
       const stamp = await workspaceStamp(workspaceRoot, scanFs)
-      const content: CacheFile = { version: 1, stamp, ...index.toJSON() }
+      const json = index.toJSON()
+      const marks = json.files.map(fileMarkOf)
+      const content: CacheFile = { version: 1, stamp, ...json, entryForm: fileEntryForm, marks }
       await cacheFs.writeFile(cachePath(workspaceRoot), new TextEncoder().encode(JSON.stringify(content)))
     } catch (error) {
       console.warn('[LibraryService] index cache write failed (non-fatal):', error)
@@ -197,13 +211,16 @@ export class LibraryService extends LibraryQueries {
     const stamp = await workspaceStamp(workspaceRoot, scanFs)
     const content = parseRecord<CacheFile>(await cacheFs.readFile(cachePath(workspaceRoot)).catch(() => null))
     if (!content || !Array.isArray(content.projects) || !Array.isArray(content.files)) return null
+    const marks = (content.entryForm === fileEntryForm && content.marks) || []
+    for (const [position, file] of content.files.entries()) setFileMark(file, marks[position])
     return { index: LibraryIndex.fromJSON(content, { workspaceRoot }), isCurrent: content.stamp === stamp }
   }
-  private async scan(event: string): Promise<LibraryIndex> {
+  private async scan(event: string, known = this.index): Promise<LibraryIndex> {
     const { workspaceRoot, scanFs: fs } = this.places!
     const [start, stats, former] = [performance.now(), createScanStats(), this.index]
     const then = former.toJSON()
-    const index = await scanWorkspace({ workspaceRoot, fs, stats, budget: createScanBudget() })
+    const budget = createScanBudget()
+    const index = await scanWorkspace({ workspaceRoot, fs, stats, budget, known: known.getAllFiles() })
     // A song that was made meanwhile may lie in a folder that had been read before.
     index.catchUp(former, then)
     report(event, stats, start)
