@@ -15,6 +15,7 @@ import type { MediaFs } from './libraryMedia.ts'
 import { LibraryQueries } from './LibraryQueries.ts'
 import { startRootWatcher, type WatchRoot } from './rootWatcher.ts'
 import {
+  byPath,
   createScanBudget,
   createScanStats,
   fileMarkOf,
@@ -123,7 +124,10 @@ export class LibraryService extends LibraryQueries {
   async indexProjectFolder(folder: string): Promise<boolean> {
     if (!this.places) return false
     const { index, places } = this
-    const isProject = await scanProjectFolder(folder, { index, fs: places.scanFs, fields: { origin: 'workspace' } })
+    // One new song must not cost a look into thousands of others.
+    const known = byPath(index.getAllFiles())
+    const scan = { index, fs: places.scanFs, fields: { origin: 'workspace' }, known } as const
+    const isProject = await scanProjectFolder(folder, scan)
     // Another index took its place meanwhile.
     return index === this.index ? isProject : this.indexProjectFolder(folder)
   }

@@ -91,7 +91,7 @@ async function* readAhead<File extends { path: string; kept: unknown }>(
 ): AsyncGenerator<[File, Uint8Array | null]> {
   for (let start = 0; start < files.length; start += readsAtOnce) {
     const some = files.slice(start, start + readsAtOnce)
-    const bytes = await Promise.all(some.map(({ path, kept }) => (kept ? null : readQuietly(fs, path))))
+    const bytes = await Promise.all(some.map(async ({ path, kept }) => (kept ? null : readQuietly(fs, path))))
     for (const [position, file] of some.entries()) yield [file, bytes[position]!]
   }
 }
@@ -124,10 +124,16 @@ async function scanFiles(folder: string, projectId: string, scan: FolderScan): P
     if (!entry) continue
     setFileMark(entry, mark)
     const project = { origin: fields.origin, id: projectId }
+    // What the index lists may be newer by now: its watcher follows the file too.
+    if (kept && index.getFileInProject(project, kept.id)?.filePath === path) continue
     if (isConflictedCopyName(path.slice(path.lastIndexOf('/')))) index.recordConflictedFile(project, entry.id, path)
     else index.upsertFile(entry)
   }
 }
+
+/** The workspace's own: entries of shared projects also hold the place where they were found. */
+export const byPath = (files: readonly LibraryFileEntry[]): ReadonlyMap<string, LibraryFileEntry> =>
+  new Map(files.filter(({ origin }) => origin === 'workspace').map((entry) => [entry.filePath, entry]))
 
 interface FolderScan {
   index: LibraryIndex
@@ -135,7 +141,6 @@ interface FolderScan {
   fields: PlaceFields
   stats?: ScanStats
   budget?: ScanBudget
-  /** By path. */
   known?: ReadonlyMap<string, LibraryFileEntry>
 }
 /** True when the folder was indexed as a project. */
@@ -160,8 +165,7 @@ export async function scanProjectFolder(folder: string, scan: FolderScan): Promi
 
 export async function scanWorkspace(options: ScanOptions): Promise<LibraryIndex> {
   const { fs, stats, budget } = options
-  const formerFiles = (options.known ?? []).filter(({ origin }) => origin === 'workspace')
-  const known = new Map(formerFiles.map((entry) => [entry.filePath, entry]))
+  const known = byPath(options.known ?? [])
   const scanAlone = async (folder: string) => {
     const own = new LibraryIndex()
     await scanProjectFolder(folder, { index: own, fs, fields: { origin: 'workspace' }, stats, budget, known })
