@@ -18,7 +18,7 @@ export interface ScanFs {
   listMarked?(path: string): Promise<MarkedFile[]>
   stat(path: string): Promise<{ mtimeMs: number; isDirectory: boolean }>
 }
-export interface MarkedFile {
+interface MarkedFile {
   name: string
   mark: string | null
 }
