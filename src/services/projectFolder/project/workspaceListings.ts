@@ -99,7 +99,8 @@ export async function listWorkspaceProjects(
 ): Promise<ProjectSummary[]> {
   if (!hostFs()) return listWebProjects()
   return listCards(getProjectsPath(workspaceRoot), async (path, entry) => {
-    const known = unchanged.find((card) => card.path === path && card.lastModified === entry.mtime)
+    // A card without an id was made while the project could not be read.
+    const known = unchanged.find((card) => card.id && card.path === path && card.lastModified === entry.mtime)
     if (known) return known
     if (!(await holdsProject(path))) return null
     const manifest = await readProjectManifest(path)
