@@ -54,6 +54,18 @@ it('reads only the files again that changed since its cache was written', async 
   await second.shutdown()
 })
 
+it('learns from one look at an unchanged library which files it need not read again', async () => {
+  const cache = '/w/Settings/index.cache.json'
+  const { marks: _marks, ...older } = world.disk.json(cache)
+  world.disk.put(cache, older)
+  const second = await world.start()
+  expect(await second.revalidate()).toBe(false)
+  const read = vi.spyOn(world.disk.fs, 'readFile')
+  await second.rebuildIndex()
+  expect(read.mock.calls.flat().filter((path) => path.includes('/files/'))).toEqual([])
+  await second.shutdown()
+})
+
 it('follows files and projects that come, change and go', async () => {
   const listener = vi.fn()
   library.subscribe(listener)

@@ -45,7 +45,8 @@ interface CacheFile extends LibraryIndexJson {
   marks?: (string | null)[]
 }
 
-const persistDelayMs = 2000
+/** Each write looks at every project folder, and every save of a song asks for one. A start does well with an older one. */
+const persistDelayMs = 30_000
 const cachePath = (workspaceRoot: string) => `${getSettingsPath(workspaceRoot)}/index.cache.json`
 const workspaceRoots: [name: string, path: (workspaceRoot: string) => string][] = [
   ['projects', getProjectsPath],
@@ -113,12 +114,24 @@ export class LibraryService extends LibraryQueries {
     if (!this.initialized || this.places !== places) return false
     if (indexSignature(fresh, ownEntries) === indexSignature(this.index, ownEntries)) {
       this.index.learnDisplaced(fresh)
+      this.learnFileMarks(fresh)
       await this.mergeSharedProjects()
       return false
     }
     await this.adopt(fresh)
     await this.persistCache()
     return true
+  }
+  /** Else the next scan would read the same files once more. */
+  private learnFileMarks(fresh: LibraryIndex): void {
+    let hasNew = false
+    for (const file of fresh.getAllFiles()) {
+      const [mark, own] = [fileMarkOf(file), this.index.getFileInProject({ ...file, id: file.projectId }, file.id)]
+      if (!own || fileMarkOf(own) === mark || !jsonValuesEqual(own, file)) continue
+      setFileMark(own, mark)
+      hasNew = true
+    }
+    if (hasNew) this.schedulePersist()
   }
   /** For a project folder that the caller has just written. */
   async indexProjectFolder(folder: string): Promise<boolean> {
