@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
 import { palettePlaylist } from '../ui/palette/playlistPort.ts'
 import type { NamedPresentation } from '../ui/palette/types.ts'
 import { changePlaylistItems } from '../hooks/playlists/runningPlaylist.ts'
@@ -6,8 +6,18 @@ import { useEditorStore } from '../hooks/useEditorStore.ts'
 import { newPresentationItem, updateItemById } from '../services/playlists/items.ts'
 import { attachChosen } from '../services/playlists/plans/planRows.ts'
 import type { Playlist, PlaylistRef } from '../services/playlists/records.ts'
+import type { LibraryFileEntry } from '../services/projectFolder/library/libraryEntries.ts'
 import { getLibraryService } from '../services/projectFolder/library/LibraryService.ts'
 import { useLibraryRevision } from '../services/projectFolder/library/useLibraryProjects.ts'
+
+/** Whether the library lists the playlists as this window has them: then it wrote the last change itself. */
+export function areKnown(listed: readonly LibraryFileEntry[]): boolean {
+  const { playlists } = useEditorStore.getState()
+  const own = new Map(listed.filter(({ origin }) => origin === 'workspace').map((entry) => [entry.id, entry]))
+  const isKnown = ({ id, name, updatedAt }: Playlist) =>
+    own.get(id)?.name === name && own.get(id)?.modifiedAt === Date.parse(updatedAt)
+  return own.size === playlists.length && playlists.every(isKnown)
+}
 
 /** The workspace's playlists, the one changed last first. Those that another computer saves come by themselves. */
 export function usePlaylists(): Playlist[] {
@@ -16,7 +26,11 @@ export function usePlaylists(): Playlist[] {
     .listPlaylists()
     .map(({ id, name, modifiedAt }) => [id, name, modifiedAt])
     .join()
+  const isRead = useRef(false)
   useEffect(() => {
+    // After years there are hundreds, and the next change would wait until all are read.
+    if (isRead.current && areKnown(getLibraryService().listPlaylists())) return
+    isRead.current = true
     useEditorStore
       .getState()
       .refreshPlaylists('')

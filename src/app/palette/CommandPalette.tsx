@@ -10,6 +10,7 @@ import { onKeys } from '../../ui/keys/keyRouter.ts'
 import { PaletteActionsMenu } from './PaletteActionsMenu.tsx'
 import { PaletteProviderChips } from './PaletteProviderChips.tsx'
 import { PaletteResultRow } from './PaletteResultRow.tsx'
+import { RowsBelow } from './RowsBelow.tsx'
 import { commandPalette, useCommandPalette } from '../../ui/palette/paletteState.ts'
 import type { PaletteAction, PaletteContext, PaletteGroup, PaletteResult } from '../../ui/palette/types.ts'
 import { usePaletteContext } from './usePaletteContext.ts'
@@ -54,29 +55,40 @@ const Note = styled('div')({ padding: '14px 8px', color: 'var(--text-secondary)'
 const setQuery = (query: string) => useCommandPalette.setState({ query })
 const identityOf = ({ id, title }: PaletteResult) => `${id}__${title}`
 
+/** One letter can find thousands of songs: drawing them all would hold up the next letter for seconds. */
+const rowsAtOnce = 100
+
 interface GroupProps {
   group: PaletteGroup
+  query: string
   /** Offered in place of results. */
   words: readonly string[]
   context: PaletteContext
   select: (result: PaletteResult) => void
 }
-const ResultGroup = ({ group: { provider, results }, words, context, select }: GroupProps) => (
-  <Command.Group heading={provider.label}>
-    {results.length === 0 &&
-      (words.length ? <PaletteSuggestions words={words} choose={setQuery} /> : <Note>Searching…</Note>)}
-    {results.map((result) => (
-      <Command.Item
-        key={result.id}
-        value={identityOf(result)}
-        data-result-id={result.id}
-        onSelect={() => select(result)}
-      >
-        <PaletteResultRow result={result} context={context} />
-      </Command.Item>
-    ))}
-  </Command.Group>
-)
+function ResultGroup({ group: { provider, results }, query, words, context, select }: GroupProps) {
+  const [drawn, setDrawn] = useState({ query, count: rowsAtOnce })
+  const count = drawn.query === query ? drawn.count : rowsAtOnce
+  return (
+    <Command.Group heading={provider.label}>
+      {results.length === 0 &&
+        (words.length ? <PaletteSuggestions words={words} choose={setQuery} /> : <Note>Searching…</Note>)}
+      {results.slice(0, count).map((result) => (
+        <Command.Item
+          key={result.id}
+          value={identityOf(result)}
+          data-result-id={result.id}
+          onSelect={() => select(result)}
+        >
+          <PaletteResultRow result={result} context={context} />
+        </Command.Item>
+      ))}
+      {results.length > count && (
+        <RowsBelow key={`${count} ${query}`} draw={() => setDrawn({ query, count: count + rowsAtOnce })} />
+      )}
+    </Command.Group>
+  )
+}
 
 /** The keys that open it close it again. */
 function useClosingKeys(): void {
@@ -170,7 +182,7 @@ function PaletteContent() {
       <List label="Results" onPointerMove={move} onContextMenu={openMore}>
         {shown.length === 0 && <Note>No results</Note>}
         {shown.map((group) => (
-          <ResultGroup key={group.provider.id} group={group} words={wordsOf(group)} context={context} select={select} />
+          <ResultGroup key={group.provider.id} {...{ group, query, context, select }} words={wordsOf(group)} />
         ))}
       </List>
       {more && (

@@ -74,6 +74,26 @@ it('loses no entry while the list can not be read, and adds the new ones when it
   expect(Object.keys((await disk.json('p/settings/swatches.json')).swatches!)).toHaveLength(1)
 })
 
+it('reads its list once for many questions, and keeps none that a change has outrun', async () => {
+  const { hash } = await service.importAsset(picture('a.txt'))
+  const fresh = new AssetService('p', disk)
+  const readFile = disk.readFile.bind(disk)
+  let reads = 0
+  let goOn = () => {}
+  const isSlow = new Promise<void>((resolve) => (goOn = resolve))
+  vi.spyOn(disk, 'readFile').mockImplementation(async (path) => {
+    const found = await readFile(path)
+    if (path.endsWith('settings/assets.json') && reads++ === 0) await isSlow
+    return found
+  })
+  const asked = Array.from({ length: 50 }, () => fresh.getAssetEntry(hash))
+  const added = await fresh.importAsset(picture('b.txt'))
+  goOn()
+  expect((await Promise.all(asked)).every((entry) => entry?.hash === hash)).toBe(true)
+  expect(await fresh.getAssetEntry(added.hash)).toMatchObject({ originalName: 'b.txt' })
+  expect(reads).toBeLessThan(10)
+})
+
 it('takes up the list of the older layout in place of an empty one', async () => {
   const entry = { hash: 'k', originalName: 'k.txt', storedName: 'k.txt', mimeType: 'text/plain', fileSize: 1 }
   await disk.text('p/assets/manifest.json', JSON.stringify({ assets: { k: entry } }))

@@ -13,6 +13,9 @@ const path = ProjectPaths.ASSET_MANIFEST
  */
 export class AssetManifestFile {
   private cached: AssetManifest | null = null
+  /** A file with hundreds of pictures asks for each of them at once. */
+  private loading: Promise<AssetManifest> | null = null
+  private invalidations = 0
   private lastRead: AssetManifest = { assets: {} }
   private waiting: Record<string, AssetEntry> = {}
   /** Lists that hold all that the file held; every other one is only added to the file. */
@@ -24,12 +27,23 @@ export class AssetManifestFile {
     this.backend = backend
   }
 
-  async load(): Promise<AssetManifest> {
-    if (this.cached) return this.cached
+  load(): Promise<AssetManifest> {
+    if (this.cached) return Promise.resolve(this.cached)
+    if (this.loading) return this.loading
+    const loading = this.loadAnew().finally(() => {
+      if (this.loading === loading) this.loading = null
+    })
+    return (this.loading = loading)
+  }
+
+  private async loadAnew(): Promise<AssetManifest> {
+    const { invalidations } = this
     const { state, manifest } = await this.read()
     // Not kept: the next question may find the file.
     if (state === 'unreadable') return manifest
     const isBehind = state === 'missing' || Object.keys(this.waiting).length > 0
+    // A change ended meanwhile, and may not be in what was read: the next question must find it.
+    if (!isBehind && invalidations !== this.invalidations) return this.cached ?? manifest
     if (!isBehind) return (this.cached ??= manifest)
     try {
       await this.change((fresh) => this.save(fresh))
@@ -67,13 +81,15 @@ export class AssetManifestFile {
         this.cached = manifest
         return await edit(manifest)
       } finally {
-        this.cached = null
+        this.invalidate()
       }
     })
   }
 
   invalidate(): void {
     this.cached = null
+    this.loading = null
+    this.invalidations++
   }
 
   /** Projects of the older layout keep the list elsewhere; the next save brings it to its place. */

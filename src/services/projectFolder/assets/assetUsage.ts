@@ -1,4 +1,5 @@
 import type { Swatch } from '../../../fills/swatchRef.ts'
+import { createBreather } from '../../app/pageTime.ts'
 import { listHeskFilesRecursive } from '../projectListing.ts'
 import { ProjectPaths } from '../project/projectLayout.ts'
 import { readSwatches } from '../project/swatchesFile.ts'
@@ -42,7 +43,13 @@ async function listFiles(project: StorageBackend, manifestText: string): Promise
 function marksOf({ hash, storedName, originalName }: AssetEntry, swatches: readonly Swatch[]): string[] {
   const names = [storedName, originalName && `assets/${originalName}`].filter(Boolean)
   const ids = swatches.filter((swatch) => assetHashOf(swatch) === hash).map(({ id }) => id)
-  return [hash.slice(0, 10), ...ids, ...names.flatMap((name) => [name, encodeURI(name), encodeURIComponent(name)])]
+  const marks = new Set([
+    hash.slice(0, 10),
+    ...ids,
+    ...names.flatMap((name) => [name, encodeURI(name), encodeURIComponent(name)]),
+  ])
+  // Where a longer one stands, the shorter one in it is found too.
+  return [...marks].filter((mark) => ![...marks].some((other) => other !== mark && mark.includes(other)))
 }
 
 /**
@@ -68,9 +75,18 @@ export async function takeAssetCensus(
   if (manifest.state === 'unreadable')
     throw new AssetCensusAbort(`${ProjectPaths.ASSET_MANIFEST} can't be read right now.`)
   const entries = manifest.state === 'ok' ? Object.values(manifest.value.assets ?? {}) : []
-  const isUsed = (entry: AssetEntry) =>
-    entry.mirroredFromBrandId || marksOf(entry, swatches).some((mark) => texts.some((text) => text.includes(mark)))
-  return { usedHashes: new Set(entries.filter(isUsed).map(({ hash }) => hash)), filesScanned }
+  const isMentioned = (entry: AssetEntry, where: readonly string[]) =>
+    marksOf(entry, swatches).some((mark) => where.some((text) => text.includes(mark)))
+  // Thousands of media in hundreds of files take many seconds.
+  const breathe = createBreather()
+  const used = new Set<AssetEntry>()
+  for (const entry of entries) {
+    if (entry.mirroredFromBrandId || isMentioned(entry, texts)) used.add(entry)
+    await breathe()
+  }
+  const sinceThen = [assetPorts.mentionedInEditor()]
+  for (const entry of entries) if (!used.has(entry) && isMentioned(entry, sinceThen)) used.add(entry)
+  return { usedHashes: new Set(Array.from(used, ({ hash }) => hash)), filesScanned }
 }
 
 export const collectUsedAssets = async (project: StorageBackend): Promise<Set<string>> =>

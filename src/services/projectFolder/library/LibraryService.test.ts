@@ -35,6 +35,37 @@ it('starts from its cache while the workspace is unchanged, and scans it otherwi
   expect((await world.start()).listPresentations()).toHaveLength(3)
 })
 
+it('reads only the files again that changed since its cache was written', async () => {
+  world.disk.put(`${easter}/files/Sermon.hesk`, presentation('Sermon', { name: 'Sermon 2' }))
+  world.disk.put(`${easter}/files/New.hesk`, presentation('New'))
+  const read = vi.spyOn(world.disk.fs, 'readFile')
+  const filesRead = () => read.mock.calls.map(([path]) => path.split('/files/')[1]).filter(Boolean)
+  const second = await world.start()
+  expect(new Set(filesRead())).toEqual(new Set(['New.hesk', 'Sermon.hesk']))
+  expect(second.listPresentations().map(({ name }) => name)).toEqual(['New', 'Sermon 2', 'Song'])
+  second.renameFile('Song', 'Only in the list')
+  await second.rebuildIndex()
+  expect(filesRead().slice(2)).toEqual(['Song.hesk'])
+  expect(second.listPresentations().map(({ name }) => name)).toEqual(['New', 'Sermon 2', 'Song'])
+  world.disk.put('/w/Library/files/Hymn.hesk', presentation('Hymn'))
+  await second.indexProjectFolder('/w/Library')
+  expect(filesRead().slice(3)).toEqual(['Hymn.hesk'])
+  expect(second.listPresentations().map(({ name }) => name)).toEqual(['Hymn', 'New', 'Sermon 2', 'Song'])
+  await second.shutdown()
+})
+
+it('learns from one look at an unchanged library which files it need not read again', async () => {
+  const cache = '/w/Settings/index.cache.json'
+  const { marks: _marks, ...older } = world.disk.json(cache)
+  world.disk.put(cache, older)
+  const second = await world.start()
+  expect(await second.revalidate()).toBe(false)
+  const read = vi.spyOn(world.disk.fs, 'readFile')
+  await second.rebuildIndex()
+  expect(read.mock.calls.flat().filter((path) => path.includes('/files/'))).toEqual([])
+  await second.shutdown()
+})
+
 it('follows files and projects that come, change and go', async () => {
   const listener = vi.fn()
   library.subscribe(listener)

@@ -9,11 +9,21 @@ import {
 } from '../project/workspaceFolders.ts'
 import { joinProjectPorts } from '../project/projectPorts.ts'
 import { parseRecord } from '../storage/readRecord.ts'
+import { fileEntryForm } from './libraryEntries.ts'
 import { indexSignature, LibraryIndex, type LibraryIndexJson } from './LibraryIndex.ts'
 import type { MediaFs } from './libraryMedia.ts'
 import { LibraryQueries } from './LibraryQueries.ts'
 import { startRootWatcher, type WatchRoot } from './rootWatcher.ts'
-import { createScanBudget, createScanStats, scanProjectFolder, scanWorkspace, workspaceStamp } from './scan.ts'
+import {
+  byPath,
+  createScanBudget,
+  createScanStats,
+  fileMarkOf,
+  scanProjectFolder,
+  scanWorkspace,
+  setFileMark,
+  workspaceStamp,
+} from './scan.ts'
 import type { ScanBudget, ScanFs } from './scan.ts'
 import { SharedLibrary, sharedFields, type SharedRoot } from './SharedLibrary.ts'
 
@@ -30,9 +40,13 @@ export interface LibraryPlaces {
 interface CacheFile extends LibraryIndexJson {
   version: 1
   stamp: string
+  entryForm?: number
+  /** One for each of `files`. */
+  marks?: (string | null)[]
 }
 
-const persistDelayMs = 2000
+/** Each write looks at every project folder, and every save of a song asks for one. A start does well with an older one. */
+const persistDelayMs = 30_000
 const cachePath = (workspaceRoot: string) => `${getSettingsPath(workspaceRoot)}/index.cache.json`
 const workspaceRoots: [name: string, path: (workspaceRoot: string) => string][] = [
   ['projects', getProjectsPath],
@@ -76,7 +90,7 @@ export class LibraryService extends LibraryQueries {
       const { projects, files } = cached.index.toJSON()
       report('library.cacheHit', { projects: projects.length, files: files.length })
       await this.adopt(cached.index)
-    } else await this.adopt(await this.scan('library.scan'), cached?.index)
+    } else await this.adopt(await this.scan('library.scan', cached?.index), cached?.index)
     this.initialized = true
     if (!this.loadedFromCache) await this.persistCache()
   }
@@ -100,6 +114,7 @@ export class LibraryService extends LibraryQueries {
     if (!this.initialized || this.places !== places) return false
     if (indexSignature(fresh, ownEntries) === indexSignature(this.index, ownEntries)) {
       this.index.learnDisplaced(fresh)
+      this.learnFileMarks(fresh)
       await this.mergeSharedProjects()
       return false
     }
@@ -107,11 +122,25 @@ export class LibraryService extends LibraryQueries {
     await this.persistCache()
     return true
   }
+  /** Else the next scan would read the same files once more. */
+  private learnFileMarks(fresh: LibraryIndex): void {
+    let hasNew = false
+    for (const file of fresh.getAllFiles()) {
+      const [mark, own] = [fileMarkOf(file), this.index.getFileInProject({ ...file, id: file.projectId }, file.id)]
+      if (!own || fileMarkOf(own) === mark || !jsonValuesEqual(own, file)) continue
+      setFileMark(own, mark)
+      hasNew = true
+    }
+    if (hasNew) this.schedulePersist()
+  }
   /** For a project folder that the caller has just written. */
   async indexProjectFolder(folder: string): Promise<boolean> {
     if (!this.places) return false
     const { index, places } = this
-    const isProject = await scanProjectFolder(folder, { index, fs: places.scanFs, fields: { origin: 'workspace' } })
+    // One new song must not cost a look into thousands of others.
+    const known = byPath(index.getAllFiles())
+    const scan = { index, fs: places.scanFs, fields: { origin: 'workspace' }, known } as const
+    const isProject = await scanProjectFolder(folder, scan)
     // Another index took its place meanwhile.
     return index === this.index ? isProject : this.indexProjectFolder(folder)
   }
@@ -183,7 +212,9 @@ export class LibraryService extends LibraryQueries {
     try {
       if (!(await scanFs.exists(workspaceRoot))) return
       const stamp = await workspaceStamp(workspaceRoot, scanFs)
-      const content: CacheFile = { version: 1, stamp, ...index.toJSON() }
+      const json = index.toJSON()
+      const marks = json.files.map(fileMarkOf)
+      const content: CacheFile = { version: 1, stamp, ...json, entryForm: fileEntryForm, marks }
       await cacheFs.writeFile(cachePath(workspaceRoot), new TextEncoder().encode(JSON.stringify(content)))
     } catch (error) {
       console.warn('[LibraryService] index cache write failed (non-fatal):', error)
@@ -198,13 +229,16 @@ export class LibraryService extends LibraryQueries {
     const stamp = await workspaceStamp(workspaceRoot, scanFs)
     const content = parseRecord<CacheFile>(await cacheFs.readFile(cachePath(workspaceRoot)).catch(() => null))
     if (!content || !Array.isArray(content.projects) || !Array.isArray(content.files)) return null
+    const marks = (content.entryForm === fileEntryForm && content.marks) || []
+    for (const [position, file] of content.files.entries()) setFileMark(file, marks[position])
     return { index: LibraryIndex.fromJSON(content, { workspaceRoot }), isCurrent: content.stamp === stamp }
   }
-  private async scan(event: string): Promise<LibraryIndex> {
+  private async scan(event: string, known = this.index): Promise<LibraryIndex> {
     const { workspaceRoot, scanFs: fs } = this.places!
     const [start, stats, former] = [performance.now(), createScanStats(), this.index]
     const then = former.toJSON()
-    const index = await scanWorkspace({ workspaceRoot, fs, stats, budget: createScanBudget() })
+    const budget = createScanBudget()
+    const index = await scanWorkspace({ workspaceRoot, fs, stats, budget, known: known.getAllFiles() })
     // A song that was made meanwhile may lie in a folder that had been read before.
     index.catchUp(former, then)
     report(event, stats, start)

@@ -73,6 +73,9 @@ export function projectEntryOf(manifest: unknown, folderPath: string, place: Pla
   }
 }
 
+/** Raise it when `fileEntryOf` finds something else in a file: entries that were kept are then made anew. */
+export const fileEntryForm = 1
+
 /** Null for a file without an id or a type. */
 export function fileEntryOf(
   file: unknown,

@@ -3,14 +3,22 @@ import { findWorkspace, onWorkspaceRootChanged } from '../../app/workspaceRoot.t
 import { initLibraryFolder } from '../project/libraryFolderService.ts'
 import { getLibraryService, type LibraryPlaces } from './LibraryService.ts'
 
+/** Disks note the time in steps of up to two seconds: what was written just now can change again unseen. */
+const settledAfterMs = 10_000
+
 export function createLibraryFsAdapters(fs: DesktopApi['fs']): Omit<LibraryPlaces, 'workspaceRoot'> {
   const { exists, readFile, writeFile } = fs
   const readdir = async (path: string) => (await fs.readdir(path)).map(({ name }) => name)
+  const listMarked = async (path: string) =>
+    (await fs.readdir(path)).map(({ name, mtime, size }) => {
+      const isSettled = mtime > 0 && Date.now() - mtime > settledAfterMs
+      return { name, mark: isSettled ? `${mtime} ${size}` : null }
+    })
   const stat = async (path: string) => {
     const { mtime, size, isDirectory } = await fs.stat(path)
     return { mtimeMs: mtime, size, isDirectory }
   }
-  const read = { exists, readFile, readdir, stat }
+  const read = { exists, readFile, readdir, listMarked, stat }
   return { scanFs: read, mediaFs: read, cacheFs: { readFile, writeFile } }
 }
 

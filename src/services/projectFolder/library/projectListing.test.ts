@@ -54,17 +54,19 @@ it('lists the workspace, follows a burst of changes with one load, and ends with
 
   vi.useFakeTimers()
   disk.put('/w/Projects/Advent/project.hesk', { type: 'project', id: 'a' })
-  const list = vi.spyOn(disk.fs, 'readdir')
+  const read = vi.spyOn(globalThis.desktopAPI!.fs, 'readFile')
   for (const name of ['Advent', 'Advent/project.hesk', 'Advent/files']) emit(name)
   await vi.advanceTimersByTimeAsync(600)
   vi.useRealTimers()
   await vi.waitFor(() => expect(listing.getState().projects).toHaveLength(2), 10_000)
+  // Each save of a song would else read hundreds of projects.
+  const projectsRead = read.mock.calls.flatMap(([path]) => /Projects\/(.*?)\//.exec(path)?.[1] ?? [])
+  expect(new Set(projectsRead)).toEqual(new Set(['Advent']))
   await listing.deleteProject({ path: '/w/Projects/Advent' })
   expect(listing.getState().projects).toHaveLength(1)
   await expect(listing.deleteProject({ path: '/cloud/Team', origin: 'shared' })).rejects.toThrow('shared')
   stop()
   expect(vi.mocked(globalThis.desktopAPI!.fs.unwatch)).toHaveBeenCalledTimes(2)
-  list.mockRestore()
 })
 
 it('says that no workspace is set instead of creating a project somewhere', async () => {

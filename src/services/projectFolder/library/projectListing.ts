@@ -39,6 +39,8 @@ export class ProjectListing {
   }
   private readonly listeners = new Set<() => void>()
   private loads = 0
+  /** What may differ from the list: project folders, or "" for all, each with the last load that can have missed it. */
+  private readonly changed = new Map<string, number>()
   private watchedPath = ''
   private stopWatching: () => void = () => {}
 
@@ -63,6 +65,7 @@ export class ProjectListing {
 
   refresh = (): Promise<void> => {
     invalidateProjectCaches('fileContents', 'listings')
+    this.changed.set('', this.loads)
     return this.load()
   }
   createProject = async (name: string): Promise<string> => {
@@ -98,14 +101,16 @@ export class ProjectListing {
       // An empty list would look like the loss of every project.
       const missing = await findMissingWorkspace()
       if (missing) throw new Error(missingWorkspaceText(missing))
+      const unchanged = this.changed.has('') ? [] : this.state.projects.filter(({ path }) => !this.changed.has(path))
       const lists = await Promise.all([
-        listWorkspaceProjects(libraryPath),
+        listWorkspaceProjects(libraryPath, unchanged),
         listDownloadedPacks(libraryPath),
         summarizeLibrary(libraryPath),
       ])
       // A load that began later has seen more.
-      if (load === this.loads)
-        this.set({ projects: lists[0], libraryProjects: lists[1], library: lists[2], error: null })
+      if (load !== this.loads) return
+      this.set({ projects: lists[0], libraryProjects: lists[1], library: lists[2], error: null })
+      for (const [path, missedBy] of Array.from(this.changed)) if (missedBy < load) this.changed.delete(path)
     } catch (error) {
       const message = error instanceof Error && error.message
       if (load === this.loads) this.set({ error: message || 'Failed to load projects' })
@@ -137,6 +142,7 @@ export class ProjectListing {
     const unsubscribe = fs.onChanged(({ path, filename }) => {
       if (!folders.some((folder) => isAtOrBelow(path, folder))) return
       changes.push(filename ?? '')
+      this.changed.set(filename ? `${path}/${filename.split(/[\\/]/)[0]}` : '', this.loads)
       clearTimeout(timer)
       timer = setTimeout(() => {
         const batch = changes

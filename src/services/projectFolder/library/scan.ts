@@ -7,14 +7,20 @@ import {
 } from '../project/workspaceFolders.ts'
 import { isConflictedCopyName } from '../junkNames.ts'
 import { parseRecord } from '../storage/readRecord.ts'
-import { digestText, fileEntryOf, projectEntryOf, type PlaceFields } from './libraryEntries.ts'
+import { digestText, fileEntryOf, projectEntryOf, type LibraryFileEntry, type PlaceFields } from './libraryEntries.ts'
 import { LibraryIndex } from './LibraryIndex.ts'
 
 export interface ScanFs {
   exists(path: string): Promise<boolean>
   readFile(path: string): Promise<Uint8Array | null>
   readdir(path: string): Promise<string[]>
+  /** Each with a mark that is another one after every change. None where nobody can be sure. */
+  listMarked?(path: string): Promise<MarkedFile[]>
   stat(path: string): Promise<{ mtimeMs: number; isDirectory: boolean }>
+}
+interface MarkedFile {
+  name: string
+  mark: string | null
 }
 export interface ScanStats {
   projects: number
@@ -51,6 +57,15 @@ export interface ScanOptions {
   fs: ScanFs
   stats?: ScanStats
   budget?: ScanBudget
+  /** What an earlier scan found: files that are unchanged since are not read again. */
+  known?: readonly LibraryFileEntry[]
+}
+
+/** The mark of the file as it was when the entry was read from it. A changed copy of the entry has none. */
+const marks = new WeakMap<LibraryFileEntry, string>()
+export const fileMarkOf = (entry: LibraryFileEntry): string | null => marks.get(entry) ?? null
+export function setFileMark(entry: LibraryFileEntry, mark: string | null | undefined): void {
+  if (mark) marks.set(entry, mark)
 }
 
 const singleProjects = [getLibrarySubfolderPath, getPlaylistsPath]
@@ -70,33 +85,55 @@ async function listProjectFolders({ workspaceRoot, fs }: ScanOptions): Promise<s
   return [...singleProjects.map((path) => path(workspaceRoot)), ...found.flat()]
 }
 
-async function* readAhead(fs: ScanFs, paths: readonly string[]): AsyncGenerator<[string, Uint8Array | null]> {
-  for (let start = 0; start < paths.length; start += readsAtOnce) {
-    const some = paths.slice(start, start + readsAtOnce)
-    const bytes = await Promise.all(some.map((path) => readQuietly(fs, path)))
-    for (const [position, path] of some.entries()) yield [path, bytes[position]!]
+async function* readAhead<File extends { path: string; kept: unknown }>(
+  fs: ScanFs,
+  files: readonly File[],
+): AsyncGenerator<[File, Uint8Array | null]> {
+  for (let start = 0; start < files.length; start += readsAtOnce) {
+    const some = files.slice(start, start + readsAtOnce)
+    const bytes = await Promise.all(some.map(async ({ path, kept }) => (kept ? null : readQuietly(fs, path))))
+    for (const [position, file] of some.entries()) yield [file, bytes[position]!]
   }
+}
+
+async function listFiles(folder: string, projectId: string, { fs, known }: FolderScan) {
+  const listed: MarkedFile[] = fs.listMarked
+    ? await fs.listMarked(`${folder}/files`).catch(() => [])
+    : (await listNames(fs, `${folder}/files`)).map((name) => ({ name, mark: null }))
+  return listed
+    .filter(({ name }) => name.endsWith('.hesk'))
+    .map(({ name, mark }) => {
+      const path = `${folder}/files/${name}`
+      const entry = known?.get(path)
+      const isSame = entry?.projectId === projectId && mark !== null && mark === fileMarkOf(entry)
+      return { path, mark, kept: isSame ? entry : null }
+    })
 }
 
 async function scanFiles(folder: string, projectId: string, scan: FolderScan): Promise<void> {
   const { index, fs, fields, stats, budget } = scan
-  const names = (await listNames(fs, `${folder}/files`)).filter((name) => name.endsWith('.hesk'))
-  const paths = names.map((name) => `${folder}/files/${name}`)
-  for await (const [path, bytes] of readAhead(fs, paths)) {
+  for await (const [{ path, mark, kept }, bytes] of readAhead(fs, await listFiles(folder, projectId, scan))) {
     await budget?.tick()
-    const file = parseRecord(bytes, path)
+    const file = kept ?? parseRecord(bytes, path)
     if (!file) continue
     if (stats) {
       stats.files++
-      stats.bytes += bytes!.length
+      stats.bytes += bytes?.length ?? 0
     }
-    const entry = fileEntryOf(file, path, projectId, fields)
+    const entry = kept ?? fileEntryOf(file, path, projectId, fields)
     if (!entry) continue
+    setFileMark(entry, mark)
     const project = { origin: fields.origin, id: projectId }
+    // What the index lists may be newer by now: its watcher follows the file too.
+    if (kept && index.getFileInProject(project, kept.id)?.filePath === path) continue
     if (isConflictedCopyName(path.slice(path.lastIndexOf('/')))) index.recordConflictedFile(project, entry.id, path)
     else index.upsertFile(entry)
   }
 }
+
+/** The workspace's own: entries of shared projects also hold the place where they were found. */
+export const byPath = (files: readonly LibraryFileEntry[]): ReadonlyMap<string, LibraryFileEntry> =>
+  new Map(files.filter(({ origin }) => origin === 'workspace').map((entry) => [entry.filePath, entry]))
 
 interface FolderScan {
   index: LibraryIndex
@@ -104,6 +141,7 @@ interface FolderScan {
   fields: PlaceFields
   stats?: ScanStats
   budget?: ScanBudget
+  known?: ReadonlyMap<string, LibraryFileEntry>
 }
 /** True when the folder was indexed as a project. */
 export async function scanProjectFolder(folder: string, scan: FolderScan): Promise<boolean> {
@@ -127,9 +165,10 @@ export async function scanProjectFolder(folder: string, scan: FolderScan): Promi
 
 export async function scanWorkspace(options: ScanOptions): Promise<LibraryIndex> {
   const { fs, stats, budget } = options
+  const known = byPath(options.known ?? [])
   const scanAlone = async (folder: string) => {
     const own = new LibraryIndex()
-    await scanProjectFolder(folder, { index: own, fs, fields: { origin: 'workspace' }, stats, budget })
+    await scanProjectFolder(folder, { index: own, fs, fields: { origin: 'workspace' }, stats, budget, known })
     return own
   }
   const index = new LibraryIndex()

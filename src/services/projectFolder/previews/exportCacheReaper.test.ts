@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ProjectManifest } from '../../../model/records.ts'
 import { createProjectManifest } from '../project/projectLayout.ts'
 import { TroubledBackend } from '../storage/troubledBackend.ts'
@@ -64,4 +64,13 @@ it.each(['files/in/Talk.hesk', 'project.hesk'])('deletes nothing while %s can’
   const before = disk.getAllPaths()
   expect((await sweep()).previewsToDelete).toEqual([])
   expect(disk.getAllPaths()).toEqual(before)
+})
+
+it('reads no file of the project where every picture belongs to one by its name', async () => {
+  for (const folder of ['previews/hd', 'exports/hd']) await disk.deleteDirectory(folder)
+  for (const path of ['export-cache.json', 'previews/files/old_thumb.webp', 'previews/files/in__Talk!_thumb.webp'])
+    await disk.deleteFile(path)
+  const read = vi.spyOn(disk, 'readFile')
+  await sweep()
+  expect(read.mock.calls.flat().filter((path) => path.startsWith('files/'))).toEqual([])
 })

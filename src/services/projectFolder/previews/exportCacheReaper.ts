@@ -3,6 +3,7 @@ import { sha256Hex } from '../../../model/digest.ts'
 import { slideBearingKinds } from '../../../model/fileBuilders.ts'
 import { compactName, foldName } from '../fileNames.ts'
 import { fileThumbnailName, splitFilePath } from '../project/projectLayout.ts'
+import { getLibraryService } from '../library/LibraryService.ts'
 import { getProjectFileService } from '../project/ProjectFileService.ts'
 import { getCurrentProjectService } from '../project/ProjectService.ts'
 import { parseRecord } from '../storage/readRecord.ts'
@@ -178,17 +179,9 @@ async function listFolders(storage: StorageBackend, project: Project, folderOf: 
   )
 }
 
-export async function sweepExportCache(options: {
-  /** Rooted at the project. */
-  storage: StorageBackend
-  loadProject: () => Promise<ProjectManifest | null>
-}): Promise<SweepPlan> {
-  const { storage } = options
-  const manifest = await options.loadProject()
-  const listings = manifest && (await listSlideBearingFiles(storage))
-  if (!manifest || !listings || !naming) return emptyPlan()
+async function planSweep(storage: StorageBackend, manifest: ProjectManifest, listings: readonly SlideListing[]) {
   const project = projectOf(manifest)
-  const live = collectLiveExportKeys(project, listings, naming)
+  const live = collectLiveExportKeys(project, listings, naming!)
   // Pictures are also named after the file itself, and files without slides have some too.
   for (const { filename } of manifest.files) {
     const { stem, folder } = splitFilePath(filename)
@@ -196,15 +189,34 @@ export async function sweepExportCache(options: {
   }
   const cache = parseRecord<ExportCache>(await storage.readFile('export-cache.json').catch(() => null))
   const plan = planExportCacheSweep({
-    namePrefix: naming.exportNamePrefix(project.name),
-    isExportName: naming.isExportName,
-    previewEntries: await listFolders(storage, project, naming.previewFolderPath),
-    exportEntries: await listFolders(storage, project, naming.exportFolderPath),
+    namePrefix: naming!.exportNamePrefix(project.name),
+    isExportName: naming!.isExportName,
+    previewEntries: await listFolders(storage, project, naming!.previewFolderPath),
+    exportEntries: await listFolders(storage, project, naming!.exportFolderPath),
     thumbEntries: await listNames(storage, 'previews/files'),
     exportCacheKeys: Object.keys(cache?.exports ?? {}),
     live,
-    filesFound: listings.length > 0,
+    filesFound: true,
   })
+  return { plan, cache }
+}
+
+export async function sweepExportCache(options: {
+  /** Rooted at the project. */
+  storage: StorageBackend
+  loadProject: () => Promise<ProjectManifest | null>
+}): Promise<SweepPlan> {
+  const { storage } = options
+  const manifest = await options.loadProject()
+  if (!manifest || !naming) return emptyPlan()
+  // A library holds thousands of files: they are only read where one of them could still need what is there.
+  const files = getLibraryService().getFilesByProject({ origin: 'workspace', id: manifest.id ?? '' })
+  const named = files.map(({ name }) => ({ name, folder: null, slides: [] }))
+  const { plan: atMost } = await planSweep(storage, manifest, named)
+  if (Object.values(atMost).every((paths) => !paths.length)) return emptyPlan()
+  const listings = await listSlideBearingFiles(storage)
+  if (!listings?.length) return emptyPlan()
+  const { plan, cache } = await planSweep(storage, manifest, listings)
   await carryOut(plan, storage, cache)
   return plan
 }

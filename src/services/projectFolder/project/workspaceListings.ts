@@ -92,9 +92,16 @@ async function listCards(
 }
 const holdsProject = async (path: string) => (await isOnDisk(`${path}/project.hesk`)) || isOnDisk(`${path}/files`)
 
-export async function listWorkspaceProjects(workspaceRoot: string): Promise<ProjectSummary[]> {
+/** `unchanged`: cards of projects in which nothing has changed since. */
+export async function listWorkspaceProjects(
+  workspaceRoot: string,
+  unchanged: readonly ProjectSummary[] = [],
+): Promise<ProjectSummary[]> {
   if (!hostFs()) return listWebProjects()
   return listCards(getProjectsPath(workspaceRoot), async (path, entry) => {
+    // A card without an id was made while the project could not be read.
+    const known = unchanged.find((card) => card.id && card.path === path && card.lastModified === entry.mtime)
+    if (known) return known
     if (!(await holdsProject(path))) return null
     const manifest = await readProjectManifest(path)
     return {
