@@ -27,10 +27,23 @@ export async function listAudioOutputDevices(): Promise<{ deviceId: string; labe
   }))
 }
 
+/** A device that has just been plugged in, or that another program lets go of, takes a moment. */
+const tryAgainMs = 3000
 /** Without a stream: reserved, and still being opened. */
 const captures = new Map<string, { stream?: MediaStream }>()
 let wanted: readonly AudioInputDevice[] = []
 let isWatching = false
+let trying: ReturnType<typeof setTimeout> | undefined
+const failed = new Set<string>()
+
+/** Of those that are there: for all others the browser tells when they come. */
+async function tryAgain(): Promise<void> {
+  trying = undefined
+  const present = await navigator.mediaDevices.enumerateDevices().catch(() => [])
+  for (const device of wanted)
+    if (present.some(({ deviceId }) => deviceId === device.deviceId)) void openInputCapture(device)
+}
+const tryAgainSoon = (): void => void (trying ??= setTimeout(() => void tryAgain(), tryAgainMs))
 
 function closeInputCapture(deviceId: string): void {
   const { stream } = captures.get(deviceId) ?? {}
@@ -49,14 +62,20 @@ async function openInputCapture({ deviceId, label, channelCount }: AudioInputDev
     const stream = await navigator.mediaDevices.getUserMedia({ audio })
     if (captures.get(deviceId) !== own) return stream.getTracks().forEach((track) => track.stop())
     own.stream = stream
+    failed.delete(deviceId)
     audioEngine.attachStream(stream, inputDeviceSourceId(deviceId))
-    // Unplugged: it is opened again when it is back.
-    stream
-      .getAudioTracks()[0]
-      ?.addEventListener('ended', () => captures.get(deviceId) === own && closeInputCapture(deviceId))
+    // Unplugged, or its cable is loose: it is opened again when it is back.
+    stream.getAudioTracks()[0]?.addEventListener('ended', () => {
+      if (captures.get(deviceId) !== own) return
+      closeInputCapture(deviceId)
+      tryAgainSoon()
+    })
   } catch (error) {
-    if (captures.get(deviceId) === own) captures.delete(deviceId)
-    console.warn(`[audio] The input "${label}" could not be opened:`, error)
+    if (captures.get(deviceId) !== own) return
+    captures.delete(deviceId)
+    if (!failed.has(deviceId)) console.warn(`[audio] The input "${label}" could not be opened:`, error)
+    failed.add(deviceId)
+    tryAgainSoon()
   }
 }
 
