@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { endJoins, joinTake } from './takeFile.ts'
+import { endJoins, joinTake, reserveTakeFile } from './takeFile.ts'
 
 it.each([
   ['puts a take together', Infinity, 'printf whole >"$last"', 'whole'],
@@ -18,4 +18,12 @@ it.each([
   const ending = setInterval(endJoins, 1000)
   await joinTake(program, take, 'mp4', async () => freeBytes).finally(() => clearInterval(ending))
   expect(readFileSync(take, 'utf8')).toBe(kept)
+})
+
+it('names the folder that is not there', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'hesk-take-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  writeFileSync(join(folder, 'disk'), 'not a folder')
+  const reserving = reserveTakeFile(join(folder, 'disk', 'Sunday', 'Take.mp4'), { isPathAllowed: () => true })
+  await expect(reserving).rejects.toThrow(`${join('disk', 'Sunday')}" can't be written to. Is its disk connected?`)
 })

@@ -8,10 +8,18 @@ import { placeOutput, runFfmpeg } from '../media/ffmpegRunner.ts'
 /** What else is written meanwhile, such as the next take, must not find the disk full. */
 const spareBytes = 1024 ** 3
 
+/** The folder was chosen on another computer, or its disk is not plugged in. */
+function explain(error: unknown, folder: string): unknown {
+  const isAway = ['ENOENT', 'EACCES', 'EPERM', 'EROFS', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '')
+  return isAway ? new Error(`The folder "${folder}" can't be written to. Is its disk connected?`) : error
+}
+
 /** Makes an empty file under the first free name ("… 2", "… 3"): no take ever replaces another. */
 export async function reserveTakeFile(wanted: string, paths: Pick<AllowedPaths, 'isPathAllowed'>): Promise<string> {
-  if (!paths.isPathAllowed(wanted) || !isAbsolute(wanted)) throw new Error(ACCESS_DENIED)
-  await mkdir(dirname(wanted), { recursive: true })
+  if (!paths.isPathAllowed(wanted) || !isAbsolute(wanted))
+    throw new Error(`${ACCESS_DENIED}. Choose the recording's folder again in its settings.`)
+  const folder = dirname(wanted)
+  await mkdir(folder, { recursive: true }).catch((error: unknown) => Promise.reject(explain(error, folder)))
   const ending = extname(wanted)
   for (let number = 1; ; number++) {
     const path = number === 1 ? wanted : `${wanted.slice(0, wanted.length - ending.length)} ${number}${ending}`
@@ -19,7 +27,7 @@ export async function reserveTakeFile(wanted: string, paths: Pick<AllowedPaths, 
       await writeFile(path, '', { flag: 'wx' })
       return path
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw explain(error, folder)
     }
   }
 }

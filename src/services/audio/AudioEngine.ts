@@ -4,6 +4,8 @@ import { Bus, createJunction, createMeter, PatchBay, readPeak, type Patch } from
 import { createDeviceSink, createWireSink, type Sink, type SinkHealth } from './audioSinks.ts'
 import { wireAudio } from './blockCapture.ts'
 
+/** Without any device it fails again and again. */
+const longestPauseMs = 30_000
 export const testTone = { hertz: 1000, level: 0.1, lengthMs: 1500 }
 
 type Tapped = HTMLMediaElement | MediaStream
@@ -45,12 +47,30 @@ export class AudioEngine {
     const latencyHint: AudioContextOptions['latencyHint'] = currentWindowRole().role === 'osr' ? 0.04 : 'interactive'
     for (const options of [{ sampleRate: wireAudio.sampleRate, latencyHint }, {}]) {
       try {
-        return (this.ctx ??= new AudioContext(options))
+        return (this.ctx ??= this.openContext(options))
       } catch {
         // Then at the device's own rate, or not at all.
       }
     }
     return null
+  }
+  /** It can stop when a device is lost or wakes up. Then clips stand still, and recordings lose the microphones. */
+  private openContext(options: AudioContextOptions): AudioContext {
+    const context = new AudioContext(options)
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let failures = 0
+    const goOn = () => {
+      clearTimeout(timer)
+      const isRunning = context.state === 'running'
+      const pauseMs = isRunning ? longestPauseMs : Math.min(longestPauseMs, 1000 * 2 ** failures++)
+      timer = setTimeout(() => {
+        if (isRunning) failures = 0
+        else if (this.ctx === context) context.resume().catch(() => {})
+      }, pauseMs)
+    }
+    // A start that fails changes no state.
+    for (const event of ['statechange', 'error']) context.addEventListener(event, goOn)
+    return context
   }
   contextState = (): string => this.ctx?.state ?? 'none'
 

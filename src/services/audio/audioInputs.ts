@@ -27,10 +27,35 @@ export async function listAudioOutputDevices(): Promise<{ deviceId: string; labe
   }))
 }
 
+/** Itself, or the only one that has its name now: in another socket a device can get another id. */
+export function findInput<Device extends Pick<AudioInputDevice, 'deviceId' | 'label'>>(
+  { deviceId, label }: AudioInputDevice,
+  present: readonly Device[],
+  added: readonly AudioInputDevice[],
+): Device | undefined {
+  const isIn = (list: readonly { deviceId: string }[], id: string) => list.some((one) => one.deviceId === id)
+  const itself = present.find((device) => device.deviceId === deviceId)
+  const alike = present.filter((device) => device.label === label && !isIn(added, device.deviceId))
+  const missing = added.filter((device) => device.label === label && !isIn(present, device.deviceId))
+  return itself ?? (alike.length === 1 && missing.length === 1 ? alike[0] : undefined)
+}
+
+/** A device that has just been plugged in, or that another program lets go of, takes a moment. */
+const tryAgainMs = 3000
 /** Without a stream: reserved, and still being opened. */
 const captures = new Map<string, { stream?: MediaStream }>()
 let wanted: readonly AudioInputDevice[] = []
 let isWatching = false
+let trying: ReturnType<typeof setTimeout> | undefined
+const failed = new Set<string>()
+
+/** Of those that are there: for all others the browser tells when they come. */
+async function tryAgain(): Promise<void> {
+  trying = undefined
+  const present = await listDevices('audioinput')
+  for (const device of wanted) if (findInput(device, present, wanted)) void openInputCapture(device)
+}
+const tryAgainSoon = (): void => void (trying ??= setTimeout(() => void tryAgain(), tryAgainMs))
 
 function closeInputCapture(deviceId: string): void {
   const { stream } = captures.get(deviceId) ?? {}
@@ -40,23 +65,31 @@ function closeInputCapture(deviceId: string): void {
   for (const track of stream.getTracks()) track.stop()
 }
 
-async function openInputCapture({ deviceId, label, channelCount }: AudioInputDevice): Promise<void> {
+async function openInputCapture(device: AudioInputDevice): Promise<void> {
+  const { deviceId, label, channelCount } = device
   if (captures.has(deviceId)) return
   const own: { stream?: MediaStream } = {}
   captures.set(deviceId, own)
   try {
-    const audio = { deviceId: { exact: deviceId }, channelCount, ...untouched }
+    const exact = findInput(device, await listDevices('audioinput'), wanted)?.deviceId ?? deviceId
+    const audio = { deviceId: { exact }, channelCount, ...untouched }
     const stream = await navigator.mediaDevices.getUserMedia({ audio })
     if (captures.get(deviceId) !== own) return stream.getTracks().forEach((track) => track.stop())
     own.stream = stream
+    failed.delete(deviceId)
     audioEngine.attachStream(stream, inputDeviceSourceId(deviceId))
-    // Unplugged: it is opened again when it is back.
-    stream
-      .getAudioTracks()[0]
-      ?.addEventListener('ended', () => captures.get(deviceId) === own && closeInputCapture(deviceId))
+    // Unplugged, or its cable is loose: it is opened again when it is back.
+    stream.getAudioTracks()[0]?.addEventListener('ended', () => {
+      if (captures.get(deviceId) !== own) return
+      closeInputCapture(deviceId)
+      tryAgainSoon()
+    })
   } catch (error) {
-    if (captures.get(deviceId) === own) captures.delete(deviceId)
-    console.warn(`[audio] The input "${label}" could not be opened:`, error)
+    if (captures.get(deviceId) !== own) return
+    captures.delete(deviceId)
+    if (!failed.has(deviceId)) console.warn(`[audio] The input "${label}" could not be opened:`, error)
+    failed.add(deviceId)
+    tryAgainSoon()
   }
 }
 

@@ -30,13 +30,23 @@ function bridgeFor(what: string) {
   return liveInputs
 }
 
+/** By a camera's id, those that were there beside it: twins have one name, and none of them stands in for another. */
+const seenBeside = new Map<string, Set<string>>()
+function findCamera(cameras: MediaDeviceInfo[], source: string, label: unknown): MediaDeviceInfo | undefined {
+  const others = seenBeside.get(source) ?? new Set()
+  const itself = cameras.find(({ deviceId }) => deviceId === source)
+  if (!itself) return cameras.find((one) => one.label === label && !others.has(one.deviceId))
+  for (const { deviceId } of cameras) if (deviceId !== source) others.add(deviceId)
+  seenBeside.set(source, others)
+  return itself
+}
+
 const openWebcam: Opener = async (source, { config, report, lost }) => {
   const { mediaDevices } = navigator as Partial<Navigator>
   if (!mediaDevices) throw new Error('mediaDevices unavailable')
   const label = config?.kind === 'webcam' && config.opts.label
   const cameras = (await mediaDevices.enumerateDevices().catch(() => [])).filter(({ kind }) => kind === 'videoinput')
-  const found = cameras.find(({ deviceId }) => deviceId === source) ?? cameras.find((one) => one.label === label)
-  const exact = found?.deviceId ?? source
+  const exact = findCamera(cameras, source, label)?.deviceId ?? source
   const video = { ...(exact && { deviceId: { exact } }), width: { ideal: 1920 }, height: { ideal: 1080 } }
   const stream = await mediaDevices.getUserMedia({ video, audio: false }).catch((error: Error) => {
     throw ['NotFoundError', 'OverconstrainedError'].includes(error.name) ? new Error('camera not found') : error

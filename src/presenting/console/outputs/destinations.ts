@@ -78,6 +78,9 @@ export async function ovcConfirmPublicPreflight(): Promise<void> {
   if (mode === 'go-live') await consolePorts.audience.goLive().catch(() => {})
   if (mode === 'go-live' && !consolePorts.audience.isLive()) return
   await Promise.all(ids.map((id) => ovcArmDestination(id, { confirmedPublic: true })))
+  // Nobody has its row before them then, and a service can't be recorded afterwards.
+  for (const { kind, label, status, errorMessage } of ids.flatMap((id) => findDestination(id) ?? []))
+    if (kind === 'record' && status === 'error') toastService.error(`"${label}" is not recording: ${errorMessage}`)
 }
 
 /** What going live turns on: all that the audience service serves, and the recordings that go with a session. */

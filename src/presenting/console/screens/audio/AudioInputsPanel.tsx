@@ -5,7 +5,7 @@ import Box from '@mui/material/Box'
 import Button from '@mui/material/Button'
 import { useEditorStore } from '../../../../hooks/useEditorStore.ts'
 import { counted } from '../../../../services/app/amountTexts.ts'
-import { listAudioInputDevices } from '../../../../services/audio/audioInputs.ts'
+import { findInput, listAudioInputDevices } from '../../../../services/audio/audioInputs.ts'
 import {
   inputDeviceSourceId,
   narrationInputOf,
@@ -75,13 +75,12 @@ function AddedInput({ input, isConnected }: { input: AudioInputDevice; isConnect
 export function AudioInputsPanel() {
   const [present, rescan] = useDevices(listAudioInputDevices)
   const added = useEditorStore((state) => state.audioRoutes.inputDevices)
-  const isAmong = (list: AudioInputDevice[], { deviceId }: AudioInputDevice) =>
-    list.some((one) => one.deviceId === deviceId)
-  const others = (present ?? []).filter((device) => !isAmong(added, device))
+  const connected = new Map(added.map((input) => [input, findInput(input, present ?? [], added)]))
+  const others = (present ?? []).filter((device) => !Array.from(connected.values()).includes(device))
   return (
     <Section title="Audio inputs">
       {added.map((input) => (
-        <AddedInput key={input.deviceId} input={input} isConnected={!present || isAmong(present, input)} />
+        <AddedInput key={input.deviceId} input={input} isConnected={!present || connected.get(input) !== undefined} />
       ))}
       {others.map((device) => (
         <Box key={device.deviceId} sx={rowLook}>
