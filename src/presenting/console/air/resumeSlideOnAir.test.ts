@@ -93,3 +93,19 @@ it('keeps overlays on and held outputs held after a crash of the page, and nothi
   expect([page.getState().ovcLiveSlide?.slideId, layersOn('room')]).toEqual(['three', ['three-words']])
   expect(layersOn('lounge')).toEqual(['sea', 'words'])
 })
+
+it('has the slide behind held outputs again after a crash of the page, when there are no others', async () => {
+  const outputs = ['room', 'foyer', 'lounge']
+  let page = await loadPage()
+  await page.ovcActivateSlide('one')
+  for (const id of outputs) await page.ovcHoldDestination(id)
+  await page.ovcActivateSlide('two')
+  page = await loadPage()
+  expect([page.getState().ovcLiveSlide?.slideId, layersOn('room')]).toEqual(['two', ['sea', 'words']])
+  await page.ovcHoldDestination('room')
+  expect(layersOn('room')).toEqual(['sea', 'two-words'])
+  await page.ovcHoldDestination('room')
+  await page.ovcClearSlide()
+  page = await loadPage()
+  expect(page.getState().ovcLiveSlide).toBeNull()
+})

@@ -34,7 +34,14 @@ type Setup = Pick<EditorState, (typeof setup)[number]>
 /** What outputs don't tell. */
 interface Kept {
   /** Of the newest slide, also after a clear. An arrangement repeats its slides. */
-  place: { itemId: string | null; slideId: string; stepIndex: number; formatId: string }
+  place: {
+    itemId: string | null
+    slideId: string
+    stepIndex: number
+    formatId: string
+    buildStep: number | null
+    isOn: boolean
+  }
   overlays: OverlayEntry[]
   setup: Setup
   /** Buses with a scene of their own. */
@@ -66,9 +73,11 @@ function followAir(): void {
   isFollowed = true
   subscribe((state, before) => {
     const { ovcLiveSlide: live, ovcActiveItemId: itemId, ovcActiveOverlayIds, ovcOverlayLeaving } = state
-    if (live && (live !== before.ovcLiveSlide || itemId !== before.ovcActiveItemId)) {
-      const { slideId, stepIndex, formatId } = live
-      keep('place', { itemId, slideId, stepIndex, formatId })
+    const newest = live ?? before.ovcLiveSlide
+    if (newest && (live !== before.ovcLiveSlide || itemId !== before.ovcActiveItemId)) {
+      const { slideId, stepIndex, formatId, buildStep } = newest
+      const ofItem = live ? itemId : before.ovcActiveItemId
+      keep('place', { itemId: ofItem, slideId, stepIndex, formatId, buildStep, isOn: live !== null })
     }
     if (setup.some((field) => state[field] !== before[field]))
       keep('setup', Object.fromEntries(setup.map((field) => [field, state[field]])) as unknown as Setup)
@@ -126,14 +135,14 @@ function backgroundOn(payloads: OutputSlidePayload[]): CarriedBackground {
  * What the outputs show: first those that follow the program, and of them the newest. One that is held or has a scene
  * of its own may show a slide that was cleared from the others.
  */
-async function readOutputs(): Promise<OutputSlidePayload[]> {
+async function readOutputs({ areHeld = false } = {}): Promise<OutputSlidePayload[]> {
   const outputs = globalThis.desktopAPI?.orvanePopout
   const { ovcWorkspace, ovcHeldDestinationIds: held } = getState()
   const { buses = [] } = ovcWorkspace ?? {}
   const rankOf = ({ renderSourceId }: OutputDestination) => Number(busOfSource(buses, renderSourceId) !== buses[0])
   const shown = await Promise.all(
     armedOnBus(ovcWorkspace, null)
-      .filter(({ id }) => !(id in held))
+      .filter(({ id }) => id in held === areHeld)
       .map(async (output) => {
         const payload = await outputs?.requestCurrentPayload(output.id)
         return payload ? [{ payload, rank: rankOf(output) }] : []
@@ -158,6 +167,17 @@ export async function resumeSlideOnAir(): Promise<void> {
   if (!isUntouched() || isAnythingOnAir()) return
   const payloads = await readOutputs()
   if (!isUntouched() || isAnythingOnAir()) return
+  const heldPayloads = payloads.length ? [] : await readOutputs({ areHeld: true })
+  if (!isUntouched() || isAnythingOnAir()) return
+  // Nothing but held outputs: let go, they would turn black without the slide that waits behind them.
+  if (heldPayloads.length && place?.isOn && findPosition(getState().ovcCurrentPresentationSlides, place.slideId) >= 0) {
+    takeUpOverlays(overlays)
+    return ovcActivateSlide(place.slideId, place.stepIndex, {
+      origin: 'resume',
+      shown: { pressedAt: undefined, background: backgroundOn(heldPayloads) },
+      ...(place.buildStep !== null && { buildStep: place.buildStep }),
+    })
+  }
   // The words were cleared, and the rest is still there.
   if (payloads.every(({ slideId, renderState }) => renderState && !slideId)) {
     takeUpOverlays(overlays)
