@@ -175,14 +175,15 @@ function beginBroadcast(sessionId: string): void {
 async function takeUpOwnSession(): Promise<boolean> {
   const pointer = await readLiveSessionPointer()
   const isOwn = pointer?.baseUrl === baseUrl() && pointer.workspaceRoot === (await getWorkspaceRoot())
-  if (!isOwn || pointer.state === 'ending' || !(await ovEnsureToken())) return false
+  if (!isOwn || pointer.state === 'ending') return false
+  // The launch may take it up at the same time. Without a token no other can be started either.
+  if (!(await ovEnsureToken()) || isSessionLive()) return true
   setState({ ovStatus: 'starting', ovError: null })
   const stats = await getStats(accessOfPointer(pointer)).catch((error: unknown) => {
     if (statusOf(error) !== 0) return null
     setState({ ovStatus: 'error', ovError: `Couldn't start session: ${errorText(error)}` })
     return undefined
   })
-  // The launch may have taken it up meanwhile.
   if (stats?.session.status === 'live' && !isSessionLive())
     await resume(pointer, stats.session).catch(logFailure('[ov] the running session was not taken up:'))
   if (getState().ovStatus === 'starting') setState({ ovStatus: 'idle' })
@@ -227,7 +228,7 @@ export const ovStartSession = ({ hold = false } = {}): Promise<void> =>
   (starting ??= start(hold).finally(() => (starting = null)))
 export const ovPrepareSession = (): Promise<void> => ovStartSession({ hold: true })
 
-async function resume(pointer: LiveSessionPointer, session: AudienceSession): Promise<void> {
+async function takeUp(pointer: LiveSessionPointer, session: AudienceSession): Promise<void> {
   const isHost = await reclaimHosting(session.id)
   // Another machine has carried the service on meanwhile.
   if (!isHost) {
@@ -249,6 +250,11 @@ async function resume(pointer: LiveSessionPointer, session: AudienceSession): Pr
   if (pointer.state === 'broadcasting') void ovcArmAllEnabledDestinations('broadcast')
   await Promise.all([ovcArmAllEnabledDestinations('ov-device'), sendAllAgain(), keepFormAnswers(session.id)])
 }
+
+let resuming: Promise<void> | null = null
+/** Once, though the launch and "Go Live" may ask for it together: each would take the host's key from the other. */
+const resume = (pointer: LiveSessionPointer, session: AudienceSession): Promise<void> =>
+  (resuming ??= takeUp(pointer, session).finally(() => (resuming = null)))
 
 const RESUME_RETRY_MS = 5000
 /** After the start: takes up the session that this computer was running. Also ends one whose end was not confirmed. */

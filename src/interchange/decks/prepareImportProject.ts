@@ -1,7 +1,10 @@
 import { createProjectIn } from '../../projects/files/workspaceProjects.ts'
 import { projectStarted } from '../../projects/projectStart.ts'
 import { hasHost } from '../../services/app/hasHost.ts'
+import { getWorkspaceRoot } from '../../services/app/workspaceRoot.ts'
+import { freeName, toProjectFolderName } from '../../services/projectFolder/fileNames.ts'
 import { getCurrentProjectService } from '../../services/projectFolder/project/ProjectService.ts'
+import { getProjectsPath, listFolder } from '../../services/projectFolder/project/workspaceFolders.ts'
 import { showsImportSheet } from './importRequest.ts'
 
 /**
@@ -10,5 +13,13 @@ import { showsImportSheet } from './importRequest.ts'
  */
 export async function prepareImportProject(name: string): Promise<void> {
   await projectStarted()
-  if (showsImportSheet() && hasHost() && !getCurrentProjectService()) await createProjectIn(name)
+  if (!showsImportSheet() || !hasHost() || getCurrentProjectService()) return
+  const folders = await listFolder(getProjectsPath(await getWorkspaceRoot()))
+  const wanted = toProjectFolderName(name)
+  const free = freeName(
+    wanted,
+    folders.map((folder) => folder.name),
+  )
+  // The same file may have been imported before.
+  await createProjectIn(free === wanted ? name : free)
 }
