@@ -37,3 +37,11 @@ it('holds the words that were typed on the canvas, too', () => {
   expect(commitCell('f', 'a', cell!, 'Welcome')).toBeNull()
   expect(texts()[0]!.content).toEqual({ literal: { values: { en: 'Welcome', de: 'Willkommen' } } })
 })
+
+it('fits the box by the words that were corrected, not by those of another language', () => {
+  const literal = { values: { de: 'Herzlich willkommen '.repeat(40), en: 'Welcom' } }
+  openSlides([slideOf('a', { 'en.hd': [{ ...createTextLayer(0, 0, { literal }), id: 'x', width: 400, height: 100 }] })])
+  const [cell] = cellsOfSlide(getState().slides[0]!)
+  expect(commitCell('f', 'a', cell!, 'Hi')).toBeNull()
+  expect(texts()[0]!.fittedFontSize).toBeUndefined()
+})

@@ -51,7 +51,8 @@ function withText(layer: Layer, words: string, primaryLanguage: string): Layer {
   const retyped = { ...layer, text: { ...layer.text!, content } }
   const song = songLayerOf([layer]) && { songLines: songLinesOfLayer(retyped), sectionId, sectionName }
   const styles = structuredText && { structuredText: retypeStructuredText(structuredText, words) }
-  return fitTextAfterFill(withWords(layer, { content, ...song, ...styles }), textEngine)
+  const fit = (one: Layer) => textEngine.fit(one, primaryLanguage)
+  return fitTextAfterFill(withWords(layer, { content, ...song, ...styles }), { ...textEngine, fit })
 }
 
 /** In every format of the slide's own language. */

@@ -112,6 +112,19 @@ test('no loop comes back into a service that has begun, not even after a restart
   expect(room.onAir).toBe('first song')
 })
 
+test('a loop that somebody went back to comes back after a restart', async () => {
+  const { room, restart } = startEngine(schedule('loop', '09:30', null))
+  await until('09:40')
+  room.onAir = 'notices'
+  await until('09:41')
+  room.onAir = 'loop'
+  await until('09:42')
+  room.onAir = null
+  restart()
+  await until('09:43')
+  expect(room.onAir).toBe('loop')
+})
+
 test.each([
   ['holds', [schedule('a', '10:00', 5, { endAction: 'hold' })], 'a', ['a ok']],
   ['has no end', [schedule('a', '10:00', null)], 'a', ['a ok']],

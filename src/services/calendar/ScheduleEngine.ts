@@ -103,6 +103,9 @@ export class ScheduleEngine {
     const { running } = this
     const isTakenOver = running !== null && this.isTakenOver(running)
     if (isTakenOver) this.stage.noteTakenOver(running.startMs)
+    // Somebody showed something in between and went back to it.
+    else if (running?.deckId === this.stage.deckOnAir() && running?.startMs === this.stage.takenOverUntil())
+      this.stage.noteTakenOver(0)
     if (running && (!winner || keyOf(winner) !== keyOf(running))) {
       this.running = null
       // Nor may one that waits for the end of this one.
