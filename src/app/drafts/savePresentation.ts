@@ -108,15 +108,15 @@ async function followInPlaylists(from: string, to: string): Promise<void> {
 /** Only now, with the new file on the disk, the old one goes. */
 async function takePlaceOf(filename: string, fileId: string, name: string): Promise<void> {
   const old = get().files.find((file) => file.id !== fileId && storeFileFilename(file) === filename)
-  if (old) {
-    get().deleteFile(old.id)
-    await followInPlaylists(old.id, fileId).catch((error: unknown) =>
-      console.warn('[savePresentation] playlists still name the replaced file:', error),
-    )
-  }
+  if (old) get().deleteFile(old.id)
   await filesPlaced()
   get().renameFile(fileId, name)
   await get().flushAutoSaveNow()
+  // Last: playlists can lie on a slow drive, and the file must have its name by then.
+  if (old)
+    await followInPlaylists(old.id, fileId).catch((error: unknown) =>
+      console.warn('[savePresentation] playlists still name the replaced file:', error),
+    )
 }
 
 /** Gives a draft a name and a place. True when it lies there; what went wrong, the person is told. */

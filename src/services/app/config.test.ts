@@ -47,6 +47,17 @@ it('leaves what another computer has changed meanwhile', async () => {
   expect(await loadConfig()).toMatchObject({ activeBrandId: 'new', lastEditorMode: 'design' })
 })
 
+it('keeps what a full disk has refused', async () => {
+  setConfigPath('/w')
+  await updateConfig({ activeBrandId: 'old' })
+  const { fs } = globalThis.desktopAPI!
+  const writeFile = async () => Promise.reject(new Error('ENOSPC'))
+  Object.assign(globalThis.desktopAPI!, { fs: { ...fs, writeFile } })
+  await updateConfig({ activeBrandId: 'new' })
+  await updateConfig({ lastEditorMode: 'design' })
+  expect(await loadConfig()).toMatchObject({ activeBrandId: 'new', lastEditorMode: 'design' })
+})
+
 it('survives a damaged file and keeps every one of several updates', async () => {
   setConfigPath('/w/')
   expect(isConfigPathFor('/w')).toBe(true)

@@ -23,6 +23,8 @@ const storageKey = 'vty_app_config'
 let cached: AppConfig | null = null
 let configPath: string | null = null
 let updates: Promise<unknown> = Promise.resolve()
+/** The file lacks what was changed last, as on a full disk. */
+let isBehind = false
 
 export const createDefaultConfig = (): AppConfig => ({
   libraryPath: '',
@@ -39,12 +41,14 @@ const folderOf = (path: string) => path.slice(0, -fileName.length - 1)
 export function setConfigPath(folder: string): void {
   configPath = fileIn(folder)
   cached = null
+  isBehind = false
 }
 export const isConfigPathFor = (folder: string): boolean => configPath === fileIn(folder)
 const found = new Set<string>()
 export function _resetCache(): void {
   cached = null
   configPath = null
+  isBehind = false
   found.clear()
 }
 /** Asked until the folder is there, and no more: the answer waits for every save that is under way in it. */
@@ -110,7 +114,10 @@ export async function saveConfig(config: AppConfig): Promise<void> {
   // A folder that isn't there now must not be made anew: see `requireWorkspace`.
   if (hasHost() && configPath && (await isFolderFound(folderOf(configPath)))) {
     const bytes = new TextEncoder().encode(JSON.stringify(config, null, 2))
-    await globalThis.desktopAPI!.fs.writeFile(configPath, bytes).catch(() => {})
+    isBehind = await globalThis.desktopAPI!.fs.writeFile(configPath, bytes).then(
+      () => false,
+      () => true,
+    )
   }
   // Holds the folder's name, by which the next start finds the file: a failure here is the caller's to know.
   localStorage.setItem(storageKey, JSON.stringify(config))
@@ -122,7 +129,7 @@ export function updateConfig(change: Partial<AppConfig>): Promise<void> {
     const known = (cached = { ...(await loadConfig()), ...change })
     const path = configPath
     // Another computer with the same workspace may have changed other fields since.
-    const stored = hasHost() && path ? await readFile(path) : null
+    const stored = hasHost() && path && !isBehind ? await readFile(path) : null
     if (path === configPath) await saveConfig({ ...known, ...stored, ...change })
   })
   updates = turn.catch(() => {})

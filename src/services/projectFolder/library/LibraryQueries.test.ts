@@ -66,4 +66,6 @@ it.each([
   ['Hymn 3: O come, all ye faithful', 'O Come All Ye Faithful', true],
   ['Forever Reign', 'Forever', false],
   ['This Is Amazing Grace', 'Amazing Grace', false],
+  ['Forever (Live)', '', false],
+  ['(Forever)', '(Forever)', true],
 ])('tells whether "%s" is the song "%s"', (name, title, isSame) => expect(isSongTitled(name, title)).toBe(isSame))

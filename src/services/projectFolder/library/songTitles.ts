@@ -19,6 +19,8 @@ export const normalizeSongTitle = (title: string): string =>
 /** "Forever - Live" and "12 Forever (in G)" are "Forever"; "Forever Reign" is another song. */
 export function isSongTitled(name: string, title: string): boolean {
   const wanted = normalizeSongTitle(title)
+  // Else any name that ends with a bracket would do.
+  if (!wanted) return name.trim() === title.trim()
   const parts = name.replace(/^[\d.]+\s+/, '').split(/[-–—|:/()[\]_]/)
   return [name, ...parts].some((part) => normalizeSongTitle(part) === wanted)
 }

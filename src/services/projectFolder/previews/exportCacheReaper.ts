@@ -10,13 +10,21 @@ import { parseRecord } from '../storage/readRecord.ts'
 import type { StorageBackend } from '../storage/storageBackend.ts'
 import { naming, type ExportNaming, type FolderOf } from './exportNaming.ts'
 
+/** By filename. In a library each of thousands is compared with all others. */
+const letters = new Map<string, string>()
+function lettersOf(filename: string): string {
+  const found = letters.get(filename) ?? foldName(compactName(filename.replace(/\.hesk$/i, '')))
+  letters.set(filename, found)
+  return found
+}
+
 /** Slides are counted within their file: the pictures of all files but the project's first carry its name too. */
 export function exportFileLabel({ files }: Pick<ProjectManifest, 'files'>, filename: string): string {
   const [first, ...others] = files.filter(({ type }) => !type || slideBearingKinds.has(type))
   if (!first || first.filename === filename) return ''
   const label = filename.replace(/\.hesk$/i, '')
-  const lettersOf = (name: string) => foldName(compactName(name.replace(/\.hesk$/i, '')))
-  const sameLetters = others.find((other) => lettersOf(other.filename) === lettersOf(filename))
+  const own = lettersOf(filename)
+  const sameLetters = others.find((other) => lettersOf(other.filename) === own)
   if (!sameLetters || sameLetters.filename === filename) return label
   // Of "Easter" and "Easter!" only the letters go into the pictures' names.
   return `${sha256Hex(new TextEncoder().encode(filename)).slice(0, 8)} ${label}`

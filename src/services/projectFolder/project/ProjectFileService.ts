@@ -165,12 +165,13 @@ export class ProjectFileService {
       console.warn('[ProjectFileService] the file list was not brought in line with the folder:', error)
     }
   }
-  private async movePreview(from: string, to: string): Promise<void> {
-    const bytes = await this.api.preview.read(this.previewsRoot, from)
+  /** Another project may be opened meanwhile. */
+  private async movePreview(from: string, to: string, root = this.previewsRoot, { preview } = this.api): Promise<void> {
+    const bytes = await preview.read(root, from)
     if (!bytes) return
     // First: where only the letters' case differs, both names can be one file's.
-    await this.api.preview.delete?.(this.previewsRoot, from)
-    await this.api.preview.write(this.previewsRoot, to, bytes)
+    await preview.delete?.(root, from)
+    await preview.write(root, to, bytes)
   }
   /** Another service of this window wrote the manifest: its changes show here, this one's unsaved ones stay. */
   private takeOver(written: ProjectManifest): void {
@@ -279,8 +280,8 @@ export class ProjectFileService {
 
   async renameFile(oldName: string, newName: string): Promise<void> {
     if (this.isReadOnly()) return
-    const [from, to] = [this.filePath(oldName), this.filePath(newName)]
-    await this.api.heskfile.rename(from, to)
+    const [from, to, root, api] = [this.filePath(oldName), this.filePath(newName), this.previewsRoot, this.api]
+    await api.heskfile.rename(from, to)
     const [known, seen] = [this.known.get(from), this.seen.get(from)]
     this.forgetPath(from)
     // What had the name before is no other computer's version of this file.
@@ -288,7 +289,8 @@ export class ProjectFileService {
     if (known) this.known.set(to, known)
     if (seen !== undefined) this.seen.set(to, seen)
     // Else lists would show the file without its picture until it is edited.
-    if (oldName !== newName) await this.movePreview(thumbnailPath(oldName), thumbnailPath(newName)).catch(() => {})
+    if (oldName !== newName)
+      await this.movePreview(thumbnailPath(oldName), thumbnailPath(newName), root, api).catch(() => {})
   }
   private forgetPath(path: string): void {
     this.known.delete(path)
