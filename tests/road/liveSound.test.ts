@@ -1,5 +1,14 @@
 import { expect, it } from 'vitest'
-import { dialogsGone, emptyFolder, keepPicture, sleep, start, within, type Program } from './driver/index.ts'
+import {
+  dialogsGone,
+  emptyFolder,
+  keepPicture,
+  leaveDialog,
+  sleep,
+  start,
+  within,
+  type Program,
+} from './driver/index.ts'
 import {
   addOutput,
   choose,
@@ -40,7 +49,7 @@ it('plays a clip once, out of the device and at the level that were chosen', { t
   await choose(app, 'Program monitor', 'Booth')
   await pressAll(app, 'Play test tone on channel 1')
   await within(patience, () => app.run(`document.querySelector('[aria-label="Channel 1"]').ariaValueNow > 0`))
-  await app.key('Escape')
+  await leaveDialog(app)
   await app.tile(1)
   await hears({ Booth: 0.5, Hall: 0, System: 0 })
 
@@ -110,7 +119,7 @@ it('records a microphone with the clip until it is unticked, also after a restar
   await pressAll(app, 'Add Microphone')
   await choose(app, 'Program mix channel count', '4')
   await keepPicture(app, 'audio-devices')
-  await app.key('Escape')
+  await leaveDialog(app)
   await openOutputList(app)
   await addOutput(app, 'Record to file', 'Create', 'Settings of Recording')
   await switchOutput(app, 'Recording', 'armed')

@@ -42,6 +42,13 @@ export async function answerPath(app: Program, path: string, button: string): Pr
 export const dialogsGone = (app: Program): Promise<void> =>
   within(40, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`))
 
+/** The focus can go with the button that was pressed last: the dialog then hears no key for a moment. */
+export const leaveDialog = (app: Program): Promise<void> =>
+  within(40, async () => {
+    await app.key('Escape')
+    return within(5, () => app.run<boolean>(`!document.querySelector('.MuiModal-root')`)).then(() => true)
+  })
+
 export async function addBlankSlide(app: Program): Promise<void> {
   await app.press('Add slide')
   await app.press('Add Blank slide')

@@ -1,4 +1,12 @@
-export { addBlankSlide, answerPath, dialogsGone, nameNewFile, openNewFile, writeWords } from './firstFile.ts'
+export {
+  addBlankSlide,
+  answerPath,
+  dialogsGone,
+  leaveDialog,
+  nameNewFile,
+  openNewFile,
+  writeWords,
+} from './firstFile.ts'
 export { emptyFolder } from './files.ts'
 export { between, black, changing, inkOnlyIn, litAgainst, type Box, type Picture } from './picture.ts'
 export { start, type Program } from './program.ts'
